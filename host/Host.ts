@@ -5,7 +5,7 @@ import type { Release } from './updates/Installation'
 import type { KeptWindowState } from './windows/KeptWindowState'
 import type { DesktopShell, ShellWindow } from './shell/DesktopShell'
 
-/** Injected, so that the branches of other systems can be tested on this one. */
+/** Handed to the host and not asked of the process, so that tests can try here what happens on other systems. */
 export interface PlatformFlags {
   isMac: boolean
   isWindows: boolean

@@ -1,6 +1,9 @@
-/** A process keeps the time zone in which it began, until it is made to look again. Answers whether there is another. */
+/**
+ * A process keeps the time zone in which it began, until it is made to look again. Answers whether the zone has
+ * changed.
+ */
 export function followTimeZone(): boolean {
-  // Whoever has set the variable has chosen for good.
+  // Whoever has set this variable wants that zone, wherever the machine is.
   if (process.env['TZ'] !== undefined) return false
   const former = currentZone()
   process.env['TZ'] = 'UTC'

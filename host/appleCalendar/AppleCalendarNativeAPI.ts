@@ -27,7 +27,7 @@ export class AppleCalendarNativeAPI {
   async getAuthorizationStatus(): Promise<number> {
     const status = Number(await this.call('getAuthorizationStatus'))
     this.log(`getAuthorizationStatus: ${status}`)
-    // A helper that starts without access never hears of a change.
+    // A helper that starts before the person has allowed access never hears of a change.
     if (status === APPLE_FULL_ACCESS) await (this.watching ??= this.watchChanges())
     return status
   }
@@ -47,7 +47,7 @@ export class AppleCalendarNativeAPI {
     return this.list('getCalendars')
   }
 
-  /** From and to that many days from today. */
+  /** `from` and `to` are days, counted from today. */
   getEvents(from = -7, to = 7): Promise<AppleEvent[]> {
     return this.list('getEvents', String(from), String(to))
   }

@@ -65,7 +65,7 @@ const calls = {
 
   getEvents(from, to) {
     const found = new Map()
-    // The system answers for four years at most.
+    // The system answers with the events of four years at most, so it is asked for a thousand days at a time.
     for (let first = Number(from); first <= Number(to); first += 1000) {
       const end = dayFromToday(Math.min(first + 1000, Number(to) + 1))
       const within = store.predicateForEventsWithStartDateEndDateCalendars(dayFromToday(first), end, $())
@@ -90,7 +90,7 @@ const calls = {
     const touch = () => $(String(Date.now())).writeToFileAtomicallyEncodingError(path, false, $.NSUTF8StringEncoding, null)
     const center = $.NSNotificationCenter.defaultCenter
     center.addObserverForNameObjectQueueUsingBlock('EKEventStoreChangedNotification', store, $.NSOperationQueue.mainQueue, touch)
-    // It ends with the application, however that ends.
+    // When its parent is process 1, the application has ended, even if it was killed. Then this script ends too.
     ObjC.import('unistd')
     while ($.getppid() !== 1) wait(5)
   },

@@ -26,7 +26,7 @@ const reply = messageCodec<QuickaddReply>({
   parsed_elsewhere: [8, ''],
 })
 
-/** What the host and the assistant's process speak. */
+/** The call by which the host asks the assistant's process. */
 export const UnimplementedVelnorAssistantService: { Quickadd: MethodDefinition<QuickaddRequest, QuickaddReply> } = {
   Quickadd: {
     path: '/com.velnor.assistant.VelnorAssistant/Quickadd',

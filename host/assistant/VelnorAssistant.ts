@@ -47,7 +47,7 @@ export class VelnorAssistant {
     if (this.assistantProcess === child) this.active = isReady
   }
 
-  /** One end comes with several signals. */
+  /** The end of one process comes as several events, such as "exit" and "close". Only the first counts. */
   private handleEnd(child: ChildProcess, signal: string, reason: unknown): void {
     if (this.assistantProcess !== child) return
     this.stop()
@@ -69,7 +69,7 @@ export class VelnorAssistant {
     this.active = false
     this.grpcClient?.close()
     this.grpcClient = null
-    // A program that could not be run has no process to end.
+    // Without an id the program could not be started, and there is nothing to end.
     if (child?.pid) child.kill()
   }
 

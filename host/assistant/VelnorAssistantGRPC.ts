@@ -11,7 +11,7 @@ export class VelnorAssistantGRPC {
 
   constructor(address: string) {
     this.client = new Client(address, credentials.createInsecure(), {
-      // The first attempt always comes before the process listens.
+      // The first attempt to connect fails, since the new process does not listen yet. The next one comes soon.
       'grpc.initial_reconnect_backoff_ms': 50,
       'grpc.max_reconnect_backoff_ms': 500,
       // What a person types stays on this machine.

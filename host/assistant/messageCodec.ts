@@ -1,7 +1,7 @@
 import protobuf from 'protobufjs/minimal.js'
 
 type Message = Record<string, string | boolean>
-/** By name: the field's number, and the value that it has when it is absent, which also tells its type. */
+/** For each field its number, and its value when it is absent. That value also tells the type. */
 type Fields<Fielded> = { [Name in keyof Fielded]: [number: number, absent: Fielded[Name]] }
 
 const WireType = { VARINT: 0, BYTES: 2, END_GROUP: 4 }

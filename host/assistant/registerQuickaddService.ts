@@ -3,7 +3,7 @@ import { fileURLToPath } from 'node:url'
 import type { Host } from '../Host'
 import { VelnorAssistant } from './VelnorAssistant'
 
-/** The first screen does not wait for the assistant, nor share the processor with it. */
+/** Milliseconds. The first screen does not wait for the assistant, nor share the processor with it. */
 const START_DELAY = 2500
 
 export function registerQuickaddService(host: Host): void {
@@ -18,7 +18,9 @@ export function registerQuickaddService(host: Host): void {
   })
 }
 
-/** Our own program lies beside the host's script, and ends when its input does. */
+/**
+ * Starts the program beside the host's script, or the one that the environment names. Ours ends when its input does.
+ */
 function spawnAssistant(portArgument: string): ChildProcess {
   const own = [
     process.execPath,

@@ -17,15 +17,19 @@ export class QuickCapture {
   private isShowing = false
   private readonly changes = new KeyedQueue()
   private onPrepared!: () => void
-  /** From here on it can take what is typed at once. */
+  /** Resolves when the keys for this window may be bound: it is ready and hidden, or is made only when it is wanted. */
   readonly prepared = new Promise<void>(resolve => (this.onPrepared = resolve))
 
   constructor(private readonly host: Host) {}
 
-  /** Hidden, so that it is there at once when it is wanted. Where it would be seen opening, it waits until then. */
+  /**
+   * Opens the window hidden, so that it is there at once when it is wanted. Where people would see that, it waits until
+   * then.
+   */
   async createQuickNoteWindow(): Promise<void> {
     const { shell, store, appWindows } = this.host
-    // The browser shows the window some 50 ms after it made it. Only in between can we hide it.
+    // The browser shows a window some 50 ms after it has made it, and we have to hide it in between. A busy machine is
+    // too slow for that.
     const isUnseen = shell.opensPanelsUnseen && isSwitchedOn(store, ALLOWED) && (await reactsAtOnce())
     if (isUnseen && appWindows.main) await this.inTurn('Create the window', () => this.open())
     this.onPrepared()
@@ -40,7 +44,7 @@ export class QuickCapture {
     return this.inTurn('Hide the window', () => this.hide(source))
   }
 
-  /** A capture could not be stored: the person must not think that it was. */
+  /** Shows the window again when its text could not be stored, so that nobody believes that it was. */
   comeBack(): Promise<void> {
     return this.inTurn('Show the window again', async () => this.isShowing || this.show('Failure'))
   }
@@ -82,12 +86,12 @@ export class QuickCapture {
       this.isShowing = false
       void this.createQuickNoteWindow()
     })
-    // A page that is still loading would lose what is typed.
+    // Letters that are typed into a page that is still loading would be lost.
     await panel.window.loaded
     return panel
   }
 
-  /** A second press can come before the window has followed the first. */
+  /** The person can press the keys again before the window has followed the first time. */
   private inTurn(operation: string, change: () => Promise<unknown>): Promise<void> {
     return this.changes.run('window', change).then(
       () => {},

@@ -4,7 +4,7 @@ import { isSwitchedOn } from '../settings/isSwitchedOn'
 import type { ShellWindow } from '../shell/DesktopShell'
 import { ALLOWED, QuickCapture } from './QuickCapture'
 
-/** The main window has the machine to itself first. */
+/** Milliseconds, in which the main window has the machine to itself. */
 const CREATION_DELAY = 3000
 
 export const quickCaptureOf = memoize((host: Host) => new QuickCapture(host))
@@ -13,7 +13,7 @@ export function registerQuickCaptureHandlers(host: Host): void {
   const { requests, appWindows } = host
   const capture = quickCaptureOf(host)
 
-  /** Answers when the main window has stored it, however often that reloads meanwhile. */
+  /** Hands a capture to the main window. Answers when that has stored it, however often it reloads meanwhile. */
   async function relay(deliver: (main: ShellWindow) => Promise<void>): Promise<void> {
     try {
       if (!appWindows.main) throw new Error('There is no window to store a capture')
@@ -48,14 +48,14 @@ export function registerQuickCaptureShortcut(host: Host): void {
   }
 
   requests.register('application:setQCShortcut', async ({ next }, sender) => {
-    // What is typed right after the keys would go to the program in front until the window is there.
+    // Bound earlier, the keys would bring no window yet, and the letters after them would go to the program in front.
     await quickCaptureOf(host).prepared
     const result = await shell.bindShortcut(keysOf(next, platform), onPress)
     if (result === 'taken' && isSwitchedOn(store, ALLOWED)) sender.send('shortcut-taken')
   })
 }
 
-/** As in the window: off the Mac, "meta" stands for Ctrl. */
+/** As in the window's own keybinds, "meta" stands for Ctrl on every system but the Mac. */
 function keysOf(keybind: string, { isMac }: PlatformFlags): string[] {
   const keys = keybind.split('+').filter(Boolean)
   return isMac || keys.includes('ctrl') ? keys : keys.map(key => (key === 'meta' ? 'ctrl' : key))

@@ -44,7 +44,7 @@ function socketAddress(profile: string): string {
   const name = createHash('sha256').update(profile).digest('hex').slice(0, 16)
   if (process.platform === 'win32') return `\\\\.\\pipe\\velnor-${name}`
   const inProfile = join(profile, 'instance.socket')
-  // The system allows little more than a hundred bytes.
+  // The system allows little more than a hundred bytes for the path of a socket.
   return Buffer.byteLength(inProfile) < 100 ? inProfile : join(tmpdir(), `velnor-${process.getuid?.()}-${name}`)
 }
 
@@ -66,12 +66,12 @@ async function answerSecond(socket: Socket, onSecondStart: OnSecondStart): Promi
     socket.end(isStaying ? 'told' : '')
   } catch (error) {
     log.error('Answer a second start', error)
-    // Whatever went wrong, there must not be two.
+    // Whatever went wrong here, the second start must not go on: two processes would write into one profile.
     socket.end('told')
   }
 }
 
-/** "ending": there was somebody, but no longer for long. */
+/** "ending": there is a first process, but it is about to end. */
 type FirstAnswer = 'told' | 'ending' | 'nobody'
 
 async function tellFirst(address: string, start: SecondStart): Promise<FirstAnswer> {
@@ -96,8 +96,8 @@ function readAll(socket: Socket): Promise<string> {
 }
 
 /**
- * The socket of a process that was killed. Only one of several starts may remove it, and only after a last look: the
- * address could belong to a living process again.
+ * Removes the socket of a process that was killed. Only one of several starts may do so, and only after a last look:
+ * the address could belong to a living process again.
  */
 async function removeLeftover(address: string, start: SecondStart): Promise<FirstAnswer> {
   const guard = `${address}.guard`
@@ -116,7 +116,7 @@ function takeGuard(guard: string): boolean {
     mkdirSync(guard)
     return true
   } catch {
-    // Whoever held it this long was killed in between.
+    // A start that has held the guard for so long was killed in between.
     const since = statSync(guard, { throwIfNoEntry: false })?.mtimeMs ?? Infinity
     if (Date.now() - since > 5000) rmSync(guard, { recursive: true, force: true })
     return false

@@ -12,7 +12,10 @@ export interface Logger {
 }
 
 const largestFile = 1_000_000
-/** A disk that refuses one write refuses the next as well, and whoever writes tries again and again. */
+/**
+ * Milliseconds in which the same failure is logged only once. A full disk refuses every write, and each is tried again
+ * and again.
+ */
 const restingTime = 3_600_000
 const mostRemembered = 1000
 
@@ -21,7 +24,7 @@ let isPrinted = true
 let crashReporter: CrashReporter | null = null
 const lastTimes = new Map<string, number>()
 
-/** From here on failures stand in this file, and on the console only for developers. */
+/** From here on failures are written to this file. `print` also shows them on the console. */
 export function openLogFile(file: string, print: boolean): void {
   path = file
   isPrinted = print
@@ -53,7 +56,9 @@ function isRepeated(failure: string): boolean {
   return false
 }
 
-/** On a full disk the one who reports a failure must not fail as well: there is still work that can go on. */
+/**
+ * When the disk is full, the log cannot be written either. Whoever reports a failure can still go on with their work.
+ */
 function append(file: string, line: string): void {
   try {
     appendFileSync(file, line)
@@ -68,7 +73,7 @@ function describe(cause: unknown): string {
   return cause.cause === undefined ? own : `${own}\nbecause of ${describe(cause.cause)}`
 }
 
-/** The system names the file that it could not use, and a page's file has its title for a name. */
+/** The system's errors name the file that could not be used, and the file of a page is named after its title. */
 function withoutPaths(error: NodeJS.ErrnoException & { dest?: string }, text: string): string {
   const paths = [error.path, error.dest].filter(path => path !== undefined)
   return paths.reduce((rest, path) => rest.replaceAll(path, '…'), text)

@@ -5,7 +5,6 @@ import { menuActions } from './menuActions'
 const standard = (...labels: string[]): Menu => labels.map(label => ({ label }))
 const separator = null
 
-/** The application's menu on this system. */
 export function defaultMenu(host: Host): ApplicationMenu {
   const { isMac } = host.platform
   const { newPage, settings, quit } = menuActions(host)

@@ -13,7 +13,6 @@ export function inMainWindow(host: Host, act?: (main: ShellWindow) => void): voi
     .catch((error: unknown) => log.error('Show the main window', error))
 }
 
-/** What the entries of the menus do. */
 export function menuActions(host: Host) {
   return {
     open: () => inMainWindow(host),

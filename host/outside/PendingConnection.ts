@@ -11,13 +11,13 @@ export class PendingConnection {
   /** `services`: the origins of this deployment's services. */
   constructor(private readonly services: string[]) {}
 
-  /** To be told of each address that the application opens. */
+  /** Has to be called with each address that the application opens. */
   onAddress(address: string): void {
     const { origin, pathname } = new URL(address)
     if (this.services.includes(origin) && pathname.endsWith('/authorize')) this.startedAt = Date.now()
   }
 
-  /** True once for each start. */
+  /** True only once for each connection that was started here. */
   finish(): boolean {
     const isPending = Date.now() - this.startedAt < longestWait
     this.startedAt = -Infinity

@@ -9,7 +9,7 @@ const lists = ['https://easylist.to/easylist/easylist.txt', 'https://easylist.to
 export class TrackerList {
   private domains = new Set<string>()
 
-  /** Without the lists the window works just the same. */
+  /** A failure is only logged: without the lists the window works just the same. */
   async load(): Promise<void> {
     try {
       const texts = await Promise.all(lists.map(async list => (await fetch(list)).text()))
@@ -26,8 +26,8 @@ export class TrackerList {
 }
 
 /**
- * Of all rules only those for whole domains: the pages here load images, and nothing else, from anywhere. A domain with
- * exceptions serves other things too.
+ * Reads only the rules that block whole domains, since our pages load nothing but images from just anywhere. A domain
+ * with exceptions serves other things too.
  */
 export function readDomains(text: string): Set<string> {
   const found = (rule: RegExp) => [...text.matchAll(rule)].map(([, domain]) => domain!)

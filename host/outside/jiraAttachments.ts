@@ -2,8 +2,8 @@ const sites = 'atlassian.net'
 const services = 'atlassian.com'
 
 /**
- * Images of Jira issues need the account's token. Earlier versions left it in the addresses of images that were copied
- * into pages, and the host puts it where Jira wants it.
+ * Images of Jira issues are only answered with the account's token. Earlier versions left it in the addresses of images
+ * that were copied into pages. From there it goes into the header in which Jira wants it.
  */
 export function jiraAuthorization(address: string, otherApi?: string): string | null {
   const { protocol, hostname, pathname } = new URL(address)

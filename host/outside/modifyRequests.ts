@@ -10,6 +10,6 @@ export function modifyRequests({ shell, env }: Host): void {
     const authorization = jiraAuthorization(address, process.env['VELNOR_JIRA_API_URL'])
     return authorization ? { Authorization: authorization } : null
   })
-  // The lists are large, and a window that is just opening has better things to do.
+  // The lists are large, and would hold up a window that is just opening.
   if (env !== 'test') setTimeout(() => void trackers.load(), 10_000).unref()
 }

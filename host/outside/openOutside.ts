@@ -1,7 +1,7 @@
 import type { DesktopShell } from '../shell/DesktopShell'
 
 const opensAtOnce = new Set(['http:', 'https:', 'mailto:'])
-/** They name files, or run something in whatever opens them. */
+/** Addresses of these kinds name files, or hold code that the program would run that opens them. */
 const neverOpens = new Set(['file:', 'javascript:', 'vbscript:', 'data:', 'blob:', 'about:', 'view-source:'])
 
 /**

@@ -31,7 +31,8 @@ const remove = (record: Remindable) => manager.updateEvent(vaultId, change(Chang
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2029, 0, 1) })
-  // Whoever has chosen a zone keeps it: to look for another one every minute of forty days takes long.
+  // A fixed time zone, since the manager would otherwise look for a new one in every minute of forty days, which takes
+  // long.
   vi.stubEnv('TZ', new Intl.DateTimeFormat().resolvedOptions().timeZone)
   rung = []
   manager = new NotificationManager(({ id, body }) => rung.push(`${format(Date.now(), 'MMM d HH:mm')} ${id}: ${body}`))

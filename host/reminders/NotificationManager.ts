@@ -28,11 +28,11 @@ interface Vault {
 /** Rings the reminders of all vaults. It knows every record, and keeps jobs for the next day or two. */
 export class NotificationManager {
   private readonly vaults = new Map<string, Vault>()
-  /** Everything up to `after` has rung. */
+  /** The time for which there are jobs. Everything up to `after` has rung. */
   private readonly range = { after: Date.now(), until: Date.now() + 2 * DAY }
   /**
-   * When we last looked before the clock jumped ahead, as after a sleep. If the clock is set back, ringing goes on from
-   * there.
+   * Up to when everything had rung before the clock last jumped ahead, as it does after a sleep. If the clock was wrong
+   * and is set back, ringing goes on from there.
    */
   private leaptFrom = Date.now()
   private wakeAt = Infinity
@@ -54,7 +54,7 @@ export class NotificationManager {
 
   updateEvent(vaultId: string, { type, key, obj, oldObj }: ChangeRecord<Remindable>): void {
     if (type !== ChangeType.DELETE) return this.set(vaultId, key, obj)
-    // A task that has moved may have arrived in its new page before it left the old one.
+    // The task may have moved to another page, and its new page was reported before the old one. Then it stays.
     const known = this.vault(vaultId).reminders.records.get(key)
     const hasMoved = known && oldObj && isTask(known) && isTask(oldObj) && known.page !== oldObj.page
     if (!hasMoved) this.set(vaultId, key, null)
@@ -85,7 +85,7 @@ export class NotificationManager {
   look(): void {
     const now = Date.now()
     const isSetBack = this.isSetBack(now)
-    // What was skipped, or rang too early, while the clock was wrong is still to come.
+    // The clock was wrong and has been set right. What was skipped, or rang too early, is still to come.
     if (isSetBack) this.range.after = this.leaptFrom
     else if (now - this.range.after > 2 * LONGEST_WAIT) this.leaptFrom = this.range.after
     if (followTimeZone() || isSetBack || Math.abs(this.range.until - now - 1.5 * DAY) > DAY / 2) this.renewRange(now)
@@ -108,7 +108,10 @@ export class NotificationManager {
     this.reschedule(vault, vault.reminders.set(id, record))
   }
 
-  /** A moment that has passed yields no job, so what was due until now rings first. */
+  /**
+   * Makes the jobs of changed records anew. That yields none for a moment that has passed, so what is due by now rings
+   * first.
+   */
   private reschedule(vault: Vault, ids: Iterable<string>): void {
     const now = Date.now()
     if (now >= this.wakeAt || this.isSetBack(now)) this.look()
@@ -116,7 +119,7 @@ export class NotificationManager {
     for (const id of ids) this.schedule(vault, id)
   }
 
-  /** By more than the clock is corrected every day. */
+  /** Whether the clock was set back by more than the small corrections of every day. */
   private isSetBack(now: number): boolean {
     return this.range.after - now > LONGEST_WAIT
   }
@@ -157,7 +160,7 @@ export class NotificationManager {
   }
 }
 
-/** The minutes are those that are left: it may ring late. */
+/** The text says how many minutes are left, not for how many the reminder was set: it may ring late. */
 function describe(
   { record, occurrenceId, start }: Job,
   vaultId: string,

@@ -35,7 +35,7 @@ export class ReminderDefaults {
     return popups(this.tasks ?? [])
   }
 
-  /** An event of a calendar that we know no defaults of does not remind, whatever it asks for itself. */
+  /** While the defaults of its calendar are not known, an event does not remind, whatever it asks for itself. */
   ofEvent(event: CalendarEvent): number[] {
     const defaults = this.ofCalendar(event)
     if (!defaults) return []

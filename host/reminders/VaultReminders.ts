@@ -44,7 +44,10 @@ export class VaultReminders {
   readonly records = new Map<string, Remindable>()
   private readonly exceptionIds = new Map<string, Set<string>>()
 
-  /** Answers the ids of the records whose reminders may be others now. Without a record, the id is forgotten. */
+  /**
+   * Stores a record, or forgets it when it is null. Answers the ids of all whose reminders may have changed, such as
+   * the series of which this is one day.
+   */
   set(id: string, given: Remindable | null): string[] {
     const former = this.records.get(id)
     const formerSeries = former && seriesOf(former)
@@ -67,7 +70,8 @@ export class VaultReminders {
   jobsOf(id: string, { after, until }: Span): Job[] {
     const record = this.records.get(id)
     if (!record?.start || this.isOff(record)) return []
-    // Of what lasts all day only a series of events reminds, counted back from the start of its day.
+    // All-day tasks and single all-day events do not remind. A series of all-day events does, counted back from the
+    // start of each day.
     if (record.start.date && (isTask(record) || !isRecurringEvent(record))) return []
     const minutes = isTask(record) ? this.defaults.ofTasks() : this.defaults.ofEvent(record)
     if (minutes.length === 0) return []

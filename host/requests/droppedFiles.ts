@@ -5,7 +5,10 @@ import sanitize from 'sanitize-filename'
 import type { DroppedFile } from '../../bridge/HostBridge'
 import type { Host } from '../Host'
 
-/** A browser does not tell where a dropped file lies, only what is in it. */
+/**
+ * A browser does not tell where a dropped file lies, only what is in it. So the page sends the bytes, and they are kept
+ * in a temporary folder from which they can be imported.
+ */
 export function registerDroppedFiles(
   host: Pick<Host, 'requests' | 'beforeQuit'>,
   allowReading: (path: string) => void,

@@ -4,7 +4,7 @@ import type { ShellWindow } from '../shell/DesktopShell'
 import { RequestTable } from './RequestTable'
 import { registerWindowRequests } from './windowRequests'
 
-/** Remembers what was done to it. */
+/** A window that remembers what was done to it. */
 function windowThat(state: { isFullScreen?: boolean; isMaximized?: boolean }) {
   const done: string[] = []
   const actions = ['minimize', 'maximize', 'unmaximize', 'hide', 'close'].map(name => [

@@ -23,20 +23,22 @@ export class JsonFile {
     try {
       return JSON.parse(text) as unknown
     } catch {
-      // Somebody may still find in it what they miss.
+      // The text is damaged. It is kept, since somebody may still find in it what they miss.
       renameSync(this.path, `${this.path}.unreadable`)
       return null
     }
   }
 
-  /** Several changes in a row become few writes. */
+  /** Several changes in a row are written together. */
   write(value: unknown): void {
     this.value = value
     this.isWritten = false
     this.writing ??= this.writeAll()
   }
 
-  /** What could not be written is tried once more: the disk may have room again. */
+  /**
+   * Resolves when the last value is on the disk. After a failure it is tried once more: the disk may have room again.
+   */
   async written(): Promise<void> {
     await this.writing
     if (!this.isWritten) await (this.writing ??= this.writeAll())

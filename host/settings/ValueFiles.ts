@@ -4,7 +4,10 @@ import { scopedLogger } from '../log/scopedLogger'
 
 const log = scopedLogger('settings')
 
-/** Keeps values that are too large for the settings, each in a file of its own. None of them is needed to go on. */
+/**
+ * Keeps values that are too large for the settings, each in a file of its own. The application can do without any of
+ * them.
+ */
 export class ValueFiles {
   constructor(private readonly folder: string) {}
 

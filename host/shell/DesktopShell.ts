@@ -3,26 +3,32 @@ import type { HostEvents, Reminded } from '../../bridge/HostEvents'
 /** What the application needs of a desktop. Nothing else in the host knows which runtime draws the windows. */
 export interface DesktopShell extends SystemServices {
   /**
-   * The first window will be like this, and has that colour (0xRRGGBB) until its page is painted, where the system lets
-   * us. The shell may begin to open it, but its page waits for `createWindow`.
+   * Announces the first window. The shell may open it at once, in that colour (0xRRGGBB) where the system lets us, but
+   * its page waits for `createWindow`.
    */
   expectWindow(options: WindowOptions, color: number): void
   createWindow(options: WindowOptions): Promise<ShellWindow>
   /** A small window above all others. It begins hidden. */
   createPanel(options: WindowOptions): Promise<Panel>
   readonly opensPanelsUnseen: boolean
-  /** The one combination that works outside our windows, in place of the former. Modifiers first; none for no keys. */
+  /**
+   * Binds the one combination of keys that works in every program, in place of the former one. Modifiers come first;
+   * without keys nothing is bound.
+   */
   bindShortcut(keys: string[], onPress: () => void): Promise<ShortcutResult>
   /** Answers whether there is a tray icon now. */
   setTray(tray: Tray | null): boolean
   setApplicationMenu(menu: ApplicationMenu): void
-  /** A page of an outside service. It gets three functions, and only while it shows one of the trusted origins. */
+  /**
+   * Opens the sign-in page of an outside service. While the page is one of the trusted origins, it may sign the person
+   * in, add an account, and close the window.
+   */
   createLoginWindow(options: WindowOptions & { trustedOrigins: string[] }): Promise<ShellWindow>
   /** Asked about everything that the application's pages load from outside. */
   modifyRequests(modify: RequestModifier): void
-  /** Where the application's pages find images on disk: the file's path follows it. */
+  /** The address under which the application's pages find images on disk. The path of the file follows it. */
   readonly imagesAddress: string
-  /** Decides about every such file. Before this is called, none is served. */
+  /** `mayServe` decides about each of these files. Until it is given, none is served. */
   serveImages(mayServe: (path: string) => Promise<boolean>): void
   notify(notification: SystemNotification): void
   on<Event extends keyof ShellEvents>(event: Event, listener: (...data: ShellEvents[Event]) => void): void
@@ -34,13 +40,13 @@ export interface DesktopShell extends SystemServices {
 export interface SystemServices {
   readonly pickers: Pickers
   readonly secureStorage: SecureStorage
-  /** In the system's own program for it. The caller has checked the address. */
+  /** Opens the address in the program that the system has for it. The caller has checked the address. */
   openAddress(address: string): Promise<void>
   openSystemSettings(pane: string): Promise<void>
   revealFile(path: string): Promise<void>
   /** To the system's trash, never removed outright. Fails when one of them could not be moved. */
   trash(paths: string[]): Promise<void>
-  /** Makes the system start this command, with the link behind it, for links of the scheme. */
+  /** Makes the system start this command for links of the scheme, with the link as its last argument. */
   registerLinkScheme(scheme: string, command: string[]): Promise<void>
 }
 
@@ -77,7 +83,7 @@ export interface WindowEvents {
   ready: []
   show: []
   closed: []
-  /** It was to close, but could not save, and the person keeps it. */
+  /** The window was to close, but its page could not save, and the person chose to keep it open. */
   staying: []
   focus: []
   blur: []
@@ -91,14 +97,17 @@ export interface WindowEvents {
 
 export interface ShellWindow {
   on<Event extends keyof WindowEvents>(event: Event, listener: (...data: WindowEvents[Event]) => void): void
-  /** Nothing happens when the window is closed. */
+  /** Does nothing when the window is closed. */
   send<Event extends keyof HostEvents>(event: Event, ...data: HostEvents[Event]): void
-  /** For an event that is kept: resolves when a page has done what it asks for, and fails when none could. */
+  /**
+   * For events that are repeated until a page has taken them, also after a reload. Resolves when a page has done what
+   * the event asks for, and fails when none could.
+   */
   deliver<Event extends keyof HostEvents>(event: Event, ...data: HostEvents[Event]): Promise<void>
   /** The address of its page at this moment. */
   readonly address: string
   readonly closed: boolean
-  /** Its page has loaded for the first time, or will not any more. */
+  /** Resolves when the page has loaded for the first time, or the window was closed before that. */
   readonly loaded: Promise<void>
 
   show(): Promise<void>
@@ -109,7 +118,7 @@ export interface ShellWindow {
   unmaximize(): Promise<void>
   setFullScreen(on: boolean): Promise<void>
   close(): Promise<void>
-  /** False when it turns out to have been closing: it has gone by then. */
+  /** False when the window was just closing. By then it has gone. */
   isStaying(): Promise<boolean>
   openDevTools(): Promise<void>
 
@@ -120,9 +129,9 @@ export interface ShellWindow {
 
 export interface Panel {
   readonly window: ShellWindow
-  /** On the display under the pointer, with the focus. */
+  /** Shows the panel on the display under the pointer, and gives it the focus. */
   show(): Promise<void>
-  /** The focus returns to where it was. */
+  /** Gives the focus back to the window that had it. */
   hide(): Promise<void>
   setHeight(height: number): Promise<void>
 }
@@ -130,12 +139,12 @@ export interface Panel {
 /** "taken": another program has these keys. "unavailable": this desktop has no way to bind them. */
 export type ShortcutResult = 'bound' | 'taken' | 'unavailable'
 
-/** Without `click` it is the system's standard command of that name. */
+/** An entry without `click` is the system's own command of that name, such as "Copy". */
 interface MenuEntry {
   label: string
   click?: () => void
   keys?: string
-  /** The window has a keybind for it, which the person can change. */
+  /** The page itself binds these keys, since the person can change them. The menu only shows them. */
   isKeybind?: boolean
 }
 /** Null is a separator. */
@@ -167,7 +176,7 @@ export interface SystemNotification {
   title: string
   body: string
   silent?: boolean
-  /** Until it is dismissed. */
+  /** The notification stays on the screen until the person dismisses it. */
   stays?: boolean
   /** What it reminds of. Only a notification with this can be clicked. */
   about?: Reminded

@@ -1,6 +1,6 @@
 const interval = 10_000
 
-/** A machine that wakes up finds its clock further on than the time that its programs have seen. */
+/** Calls `onWake` when the machine has slept. It is known by the clock, which is then further on than our timers. */
 export function watchSleep(onWake: () => void): void {
   let last = Date.now()
   setInterval(() => {

@@ -1,6 +1,9 @@
 import type { Host } from '../Host'
 
-/** Shows once what reminders will look like; some systems ask the person here whether they may. */
+/**
+ * Shows once, at the first start, what reminders will look like. Some systems then ask the person whether velnor may
+ * show them.
+ */
 export function greet({ store, shell, appWindows }: Host): void {
   if (store.get('hasStartedBefore') === true) return
   store.set('hasStartedBefore', true)

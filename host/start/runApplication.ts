@@ -23,7 +23,7 @@ export async function runApplication({ script, browser, release }: Launch): Prom
     options: { profile: { type: 'string' }, headless: { type: 'boolean', default: false } },
     allowPositionals: true,
   })
-  // One forgotten error must not take the window with it, and what is just being written.
+  // An error that nobody has caught would end the process, and with it the window and what is just being written.
   process.on('uncaughtException', error => log.error('Go on after a forgotten error', error))
 
   const starting = startHost({
@@ -31,7 +31,7 @@ export async function runApplication({ script, browser, release }: Launch): Prom
     browser,
     headless: values.headless || !hasDisplay(),
     links,
-    // Links of the system lead to the person's own data, never into a profile for trials.
+    // Links that the person clicks elsewhere lead to their own data, never into a profile for trials.
     startCommand: values.profile ? undefined : [process.execPath, script],
     config: deploymentOf(process.env),
     release,
@@ -41,7 +41,7 @@ export async function runApplication({ script, browser, release }: Launch): Prom
     console.error(`velnor could not start. ${error instanceof Error ? error.message : String(error)}`)
     return 'failed' as const
   })
-  // With the process goes whatever has started already; it would stand in the way of the next start.
+  // The process ends, and with it whatever has started already. It would stand in the way of the next start.
   if (application === 'failed') return 1
   if (!application) {
     console.log('velnor is open already; its window comes to the front.')
@@ -53,7 +53,10 @@ export async function runApplication({ script, browser, release }: Launch): Prom
   return 0
 }
 
-/** In a new process, so that it has everything new. It outlives this one, which would only take up memory. */
+/**
+ * Starts the application again in a new process, so that it runs the newest version. This process would only take up
+ * memory, and ends.
+ */
 function startAgain(openedLinks: string[]): void {
   const call = process.argv.slice(1).filter(part => !openedLinks.includes(part))
   spawn(process.execPath, call, { stdio: 'inherit', detached: true }).unref()

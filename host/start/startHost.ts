@@ -20,7 +20,7 @@ import { type HostEnd, Lifecycle } from './Lifecycle'
 
 const log = scopedLogger('links')
 
-/** Those of the boot page. */
+/** The colours of the boot page. */
 const windowColors = { dark: 0x16171a, light: 0xf3f4f6 }
 
 export interface RunningHost {
@@ -44,10 +44,10 @@ export async function startHost(options: HostOptions): Promise<RunningHost | nul
   const instance = await claimInstance(profile, { links }, async second => {
     const host = await ready
     const { main } = appWindows
-    // One that is closing cannot be shown any more.
+    // This fails for a window that is closing.
     main?.show().catch(() => {})
     await main?.isStaying()
-    // Without an answer the second start waits until this one has ended, and takes its place.
+    // False lets the second start wait until this process has ended, and take its place.
     if (await lifecycle.hasQuit()) return false
     await showAgain(host, second.links)
     return true
@@ -85,7 +85,7 @@ function openLinks({ appWindows }: Host, links: string[]): void {
   }
 }
 
-/** Some systems have no program for it; everything else works without. */
+/** Some systems have no program that registers links. Everything else works without. */
 async function registerLinks({ shell }: Host, { startCommand }: HostOptions): Promise<void> {
   if (!startCommand) return
   try {
@@ -156,7 +156,7 @@ async function createHost(options: HostOptions, appWindows: AppWindows, lifecycl
 function configOf(platform: PlatformFlags, { pages, config, release }: HostOptions): HostConfig {
   const os = platform.isMac ? 'mac' : platform.isWindows ? 'windows' : 'linux'
   const env = pages ? 'development' : 'production'
-  // A browser gives every window a frame of the system's.
+  // `systemFrame`, since a browser gives each window the frame of the system.
   return {
     os,
     sep: platform.isWindows ? '\\' : '/',

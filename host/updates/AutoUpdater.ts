@@ -15,7 +15,7 @@ const LARGEST_FEED = 10_000
 /** Finds a newer release, and has it ready for the next start. */
 export class AutoUpdater {
   private readonly installation: Installation
-  /** The newest version that lies on this machine. */
+  /** The newest version that was downloaded, or else the running one. */
   private latestQueriedVersion: string
   private downloadingUpdate = false
 
@@ -27,7 +27,7 @@ export class AutoUpdater {
     this.latestQueriedVersion = release.version
   }
 
-  /** Answers once the feed is read. A download that begins then goes on by itself. */
+  /** Answers once the feed is read. A newer version is then downloaded, which nobody waits for. */
   async checkForUpdate(): Promise<UpdateCheck> {
     this.tell('checking-for-update')
     const offer = await this.askFeed()
@@ -39,7 +39,7 @@ export class AutoUpdater {
       if (!this.downloadingUpdate) void this.downloadUpdate(offer)
       return { updateInfo, downloadPromise: true }
     }
-    // A window that was reloaded after the download has forgotten that it was told.
+    // A window that was reloaded after the download does not know of it any more.
     if (this.isReady) this.tell('update-downloaded', { version: this.latestQueriedVersion })
     return { updateInfo }
   }

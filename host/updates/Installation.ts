@@ -26,7 +26,8 @@ export class Installation {
       await writeFile(join(folder, 'release.tgz'), tarball)
       await runProgram('tar', ['-xzf', join(folder, 'release.tgz'), '-C', folder])
       const place = join(this.versions, version)
-      // A start at this moment may need the files of the former one, so these go only when the others are there.
+      // An application that starts at this moment may need the files that lay here before. So they are deleted only
+      // when the new ones are in place.
       await rename(place, join(folder, 'former')).catch(unlessMissing)
       await rename(join(folder, 'velnor/versions', version), place)
     } finally {
@@ -51,7 +52,7 @@ export class Installation {
   }
 }
 
-/** As a rule there is no such version yet. */
+/** As a rule there is no such folder yet. */
 function unlessMissing(error: NodeJS.ErrnoException): void {
   if (error.code !== 'ENOENT') throw error
 }

@@ -19,13 +19,13 @@ export function noteStandstill(window: ShellWindow, store: SettingsStore): void 
       await window.isFocused()
       if (store.get(stoodStillKey)) store.delete(stoodStillKey)
     } catch {
-      // The page has gone without an answer, and what the setting says stays true.
+      // The page has gone without an answer, so the setting stays as it is.
     }
     clearTimeout(note)
     isAsking = false
   }
 
-  // What the last run has left is read by the page while it loads.
+  // Only when the page has loaded: until then it reads what the last run has left in this setting.
   window.on('ready', () => {
     const asking = setInterval(() => void (isAsking || ask()), PAUSE).unref()
     window.on('closed', () => clearInterval(asking))

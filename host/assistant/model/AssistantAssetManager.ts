@@ -31,7 +31,7 @@ export class AssistantAssetManager {
   private readonly states: Record<string, ModelState | undefined>
   private readonly path: string
   private download: AbortController | null = null
-  /** A download and a removal never have the file at the same time. */
+  /** Downloads and removals of the file run one after the other. */
   private readonly inTurn = createTurns()
 
   constructor(private readonly options: AssetOptions) {
@@ -44,7 +44,7 @@ export class AssistantAssetManager {
     return this.states[`model-state:${this.options.model}`] ?? this.stateFor('not-started')
   }
 
-  /** While a download runs, this is that one. */
+  /** Joins a download that is running already. */
   fetchModel(): Promise<void> {
     if (this.download) return this.inTurn.settled()
     const download = (this.download = new AbortController())
@@ -67,7 +67,7 @@ export class AssistantAssetManager {
     )
   }
 
-  /** What has come so far stays for the next start. */
+  /** The part of a download that has arrived stays for the next start. */
   async close(): Promise<void> {
     this.stopDownload()
     await this.inTurn.settled()

@@ -15,7 +15,7 @@ export class ProgressReporter {
 
   constructor(private readonly listener: (report: ProgressReport) => void) {}
 
-  /** `start` bytes were there before; they say nothing about the speed. */
+  /** `start` bytes were downloaded earlier. They say nothing about the speed. */
   initialize(start: number, total: number): void {
     this.startLoaded = this.loaded = start
     this.total = total

@@ -2,10 +2,10 @@ import { mkdir, open, rm, stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { ProgressReporter } from './ProgressReporter'
 
-/** The file has a beginning that the next try can go on from. */
+/** A download broke off, and the next try can go on from what has arrived. */
 export class BrokenOff extends Error {}
 
-/** Brings the file up to the whole of what lies at the address. It returns only when every byte is there. */
+/** Downloads what is missing of the file at the address. It returns only when every byte is there. */
 export async function downloadRest(
   url: string,
   path: string,
@@ -14,7 +14,7 @@ export async function downloadRest(
 ): Promise<void> {
   const size = await getDownloadedSize(path)
   const response = await fetch(url, {
-    // Ranges count the bytes as they are sent, so they must not be packed.
+    // The range counts the bytes as they are sent, so the server must not compress them.
     headers: { 'Accept-Encoding': 'identity', 'Cache-Control': 'no-store', Range: `bytes=${size}-` },
     signal,
   })
@@ -26,7 +26,7 @@ export async function downloadRest(
   if (!response.body || (!isWhole && !isRest)) {
     await response.body?.cancel()
     if (size === 0 || ![206, 416].includes(response.status)) throw new Error(`The storage answered ${response.status}`)
-    // What is here does not fit what is there.
+    // What was downloaded earlier is no beginning of the file that lies there now. So the download starts anew.
     await rm(path)
     return downloadRest(url, path, reporter, signal)
   }

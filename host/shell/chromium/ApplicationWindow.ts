@@ -31,7 +31,7 @@ export interface ApplicationWindowOptions {
 
 /** A window with a page of the application, connected to the host. */
 export class ApplicationWindow extends ChromiumWindow {
-  /** By this the window's own page proves itself when it connects. */
+  /** By this secret the host knows the window's own page when it connects. */
   readonly secret = randomBytes(32).toString('hex')
   readonly connection: PageConnection
 
@@ -60,7 +60,7 @@ export class ApplicationWindow extends ChromiumWindow {
 
   async prepare(): Promise<void> {
     await Promise.all([
-      // The first page may have begun already.
+      // Also at once, since the first page may have begun to load already.
       this.page.send('Page.addScriptToEvaluateOnNewDocument', { source: this.bridgeSource(), runImmediately: true }),
       interceptRequests(this.page, this.options.modifyRequest),
     ])
@@ -86,13 +86,14 @@ export class ApplicationWindow extends ChromiumWindow {
   }
 
   override async close(): Promise<void> {
-    // The page tells of a move only after a moment.
+    // The page tells of a move of its window only after a moment, so the last place is read here.
     await this.readPlacement()
     await this.saving.close()
   }
 
   override async isStaying(): Promise<boolean> {
-    // The browser tells of a click on the window's button only when the page has answered it.
+    // After a click on the window's close button, the browser first asks the page and only then tells us. So the page
+    // gets time to answer.
     await Promise.race([this.page.evaluate('0').catch(() => {}), wait(LONGEST_ANSWER)])
     await wait(CLOSING_TIME)
     for (const end = Date.now() + LONGEST_LEAVING; this.saving.isLeaving && !this.closed && Date.now() < end;)
@@ -105,9 +106,12 @@ export class ApplicationWindow extends ChromiumWindow {
     if (about) this.options.onNotification(about)
   }
 
-  /** The page's process was killed, or ran out of memory. What was typed there is found again by the next. */
+  /**
+   * Loads the page anew after its process was killed, or ran out of memory. The new page finds again what was typed in
+   * the old one.
+   */
   private async replacePage(): Promise<void> {
-    // A page that cannot live must not keep the machine busy.
+    // A page that crashes again at once must not keep the machine busy.
     const isRepeated = Date.now() - this.lastCrash < 10_000
     this.lastCrash = Date.now()
     if (isRepeated) await wait(5000)
@@ -143,7 +147,7 @@ export class ApplicationWindow extends ChromiumWindow {
     }
   }
 
-  /** Embedded frames and foreign pages run the script too, and get nothing from it. */
+  /** The browser runs this script in embedded frames and foreign pages as well. Those get nothing from it. */
   private bridgeSource(): string {
     const isOurs = `window === window.top && location.origin === ${JSON.stringify(pageOrigin)} && !window.devicedriver`
     const firstFacts: FirstFacts = { ...this.options.facts(), madeAt: Date.now() }

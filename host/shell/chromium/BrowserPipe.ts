@@ -48,7 +48,7 @@ export class BrowserPipe {
     })
   }
 
-  /** Events of one page's session, or of the browser itself. */
+  /** Hears events of one page's session, or without a session those of the browser itself. */
   on(event: string, listener: Listener, sessionId = ''): void {
     const key = `${sessionId} ${event}`
     this.listeners.set(key, [...(this.listeners.get(key) ?? []), listener])

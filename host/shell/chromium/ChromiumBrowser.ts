@@ -13,7 +13,7 @@ interface TargetInfo {
   openerId?: string
 }
 
-/** What an application on the desktop may do unasked. Everything else the browser refuses to it. */
+/** What our pages may do unasked, as any program on the desktop may. The browser refuses them everything else. */
 const pagePermissions = [
   'clipboardReadWrite',
   'clipboardSanitizedWrite',
@@ -26,20 +26,23 @@ const pagePermissions = [
 export class ChromiumBrowser {
   private readonly windows = new Map<string, ChromiumWindow>()
   private expected: Promise<BrowserPage> | null = null
-  /** Of the browser's process. */
+  /** The id of the browser's process. */
   pid: number | undefined
   private pipe: BrowserPipe | null = null
   private ended: Promise<void> = Promise.resolve()
-  /** Windows open one after the other. A page that loads in one has to wait until the window is prepared. */
+  /**
+   * Windows open one after the other. The server of the pages waits for this too, so that no page begins before its
+   * window is prepared.
+   */
   readonly openInTurn = createTurns()
   private onNewPage: (page: BrowserPage) => void = () => {}
 
   constructor(private readonly options: LaunchOptions) {}
 
-  /** Begins with the window that will be wanted first: a browser takes longer to start than everything else. */
+  /** Opens the window that will be wanted first ahead of time: a browser takes longer to start than everything else. */
   expectWindow(address: string, wanted: WindowOptions): void {
     this.expected = this.openPage(address, wanted)
-    // Whoever then opens the window hears of a failure.
+    // A failure is reported by `openWindow`, which waits for the same promise.
     this.expected.catch(() => {})
   }
 
@@ -59,9 +62,10 @@ export class ChromiumBrowser {
       await Promise.all([page.send('Page.enable'), window.prepare()]).catch((cause: unknown) => {
         throw new Error('The window was closed before it was ready', { cause })
       })
-      // Only for its first window the browser heeds the size with which it was called.
+      // The browser heeds the size among its arguments only for its first window.
       if (this.windows.size > 1) await placement.resize(wanted.bounds)
-      // Only now: an argument for it would count for nothing beside those for the size, to which the window returns.
+      // Only now: beside the arguments for the size the browser ignores one for this. And without a size the window
+      // would not know to what it returns.
       if (wanted.maximized) await window.maximize()
       return window
     })
@@ -80,7 +84,7 @@ export class ChromiumBrowser {
     const ended = this.ended.then(() => {
       throw new Error(`The browser ended before its window was there; ${logFile(this.options)} tells why`)
     })
-    // A failure shows as the end of the browser.
+    // When the window could not be asked for, the browser has ended, and `ended` reports that.
     asked.catch(() => {})
     return Promise.race([newPage, ended])
   }

@@ -11,7 +11,7 @@ export abstract class ChromiumWindow extends Emitter<WindowEvents> implements Sh
   mayOpenWindows = false
   readonly loaded: Promise<void>
   private state: WindowState = 'normal'
-  /** Also while it is minimized, from where it comes back as it was. */
+  /** Whether the window was maximized. This stays true while it is minimized, so that it comes back as it was. */
   private fillsScreen = false
 
   constructor(
@@ -34,7 +34,7 @@ export abstract class ChromiumWindow extends Emitter<WindowEvents> implements Sh
 
   abstract deliver<Event extends keyof HostEvents>(event: Event, ...data: HostEvents[Event]): Promise<void>
 
-  /** Puts in place what every page that loads here will find. */
+  /** Registers what every page in this window finds when it loads, such as the functions of the host. */
   abstract prepare(): Promise<void>
 
   /** The window has gone, whoever closed it. */

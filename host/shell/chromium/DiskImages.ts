@@ -21,7 +21,7 @@ const imageTypes: Record<string, string> = {
 
 /** Hands images on disk to the application's pages. */
 export class DiskImages {
-  /** Every program on this machine can reach the port, but only our pages are told this. */
+  /** Every program on this machine can reach the port, but only our own pages are told this part of the address. */
   readonly address = `/vault-files/${randomBytes(24).toString('hex')}/`
   mayServe: (path: string) => Promise<boolean> = () => Promise.resolve(false)
 
@@ -32,7 +32,7 @@ export class DiskImages {
     response.writeHead(200, {
       'Content-Type': image.type,
       'Cache-Control': 'no-store',
-      // A drawing can hold scripts, which would run if it were ever opened as a page.
+      // An SVG drawing can hold scripts, which would run if its address were opened as a page.
       'Content-Security-Policy': "default-src 'none'; style-src 'unsafe-inline'; sandbox",
       'Cross-Origin-Resource-Policy': 'same-origin',
       'X-Content-Type-Options': 'nosniff',

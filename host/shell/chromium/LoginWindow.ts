@@ -8,7 +8,10 @@ const log = scopedLogger('external-login')
 
 export interface LoginWindowOptions {
   bridge: string
-  /** The only pages whose word counts; on the way to them the person may pass those of other services. */
+  /**
+   * Only pages of these origins may ask anything of the host. On the way to them the person may pass pages of other
+   * services.
+   */
   trustedOrigins: string[]
   requests: Pick<PageRequests, 'answer'>
 }
@@ -17,7 +20,7 @@ const allowedRequests = new Set(['login:login', 'login:addIntegration', 'login:c
 
 /** A window with the sign-in page of an outside service. Each request is judged by the page that makes it. */
 export class LoginWindow extends ChromiumWindow {
-  /** Services ask in a window of their own to choose an account. */
+  /** Some services open a window of their own in which the person chooses an account. */
   override mayOpenWindows = true
   private readonly origins = new Map<number, string>()
 
@@ -43,7 +46,7 @@ export class LoginWindow extends ChromiumWindow {
     await this.page.send('Runtime.enable')
     await this.page.send('Runtime.addBinding', { name: 'askHost' })
     const source = `if (window === window.top) (() => {${this.options.bridge}})()`
-    // A service that knows the person already may have sent its last page by now.
+    // Also at once: a service that knows the person already may have come to its last page by now.
     await this.page.send('Page.addScriptToEvaluateOnNewDocument', { source, runImmediately: true })
   }
 

@@ -15,7 +15,7 @@ interface Owed {
   settle(isDone: boolean): void
 }
 
-/** The host's end of a page's connection. It outlives the page: a reload connects anew. */
+/** The host's end of a page's connection. It outlives the page: after a reload the new page connects to it. */
 export class PageConnection {
   private socket: WebSocket | null = null
   /** Events that no page has taken yet, by receipt. */
@@ -39,7 +39,9 @@ export class PageConnection {
     else this.post({ event, data })
   }
 
-  /** Answers whether a page has done what the event asks for. */
+  /**
+   * Repeats the event to each new page until one has taken it. Answers whether a page has done what the event asks for.
+   */
   keep(event: HostEvent, data: unknown[]): Promise<boolean> {
     const receipt = ++this.lastReceipt
     const message = { event, data, receipt }
@@ -79,7 +81,6 @@ export class PageConnection {
   }
 }
 
-/** What one frame of a socket holds. */
 export function readFrame(data: RawData, isBinary: boolean): unknown {
   const bytes = Array.isArray(data) ? Buffer.concat(data) : (data as Buffer)
   return decodeMessage(isBinary ? bytes : bytes.toString('utf8'))

@@ -12,7 +12,10 @@ import { scopedLogger } from '../../log/scopedLogger'
 
 const log = scopedLogger('pages')
 
-/** Made up: the browser takes it for this machine, so it counts as secure, and its databases outlive the port. */
+/**
+ * A made-up name that leads to this machine. So the pages count as secure, and the browser finds their databases again
+ * when the port is another one.
+ */
 export const pageHost = 'velnor.localhost'
 export const pageOrigin = `http://${pageHost}`
 
@@ -21,11 +24,11 @@ export interface PageServerOptions {
   images: DiskImages
   /** The services of this deployment, to which the pages may connect. */
   services: string[]
-  /** A page may only load once its window is prepared. */
+  /** Resolves when the window is prepared for its page. */
   beforePage(): Promise<unknown>
-  /** Null when it is not a page of our own that asks. */
+  /** What a page has to know before it begins. Null when it is not a page of our own that asks. */
   facts(request: IncomingMessage): PageFacts | null
-  /** The script of the thread behind a port that a page hands to the host. */
+  /** A page can hand a port to the host. This is the script of the worker that then carries the messages. */
   portWorker: string
   upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): Promise<void>
 }
@@ -39,7 +42,7 @@ export async function startPageServer(options: PageServerOptions): Promise<{ por
     })
   })
   server.on('upgrade', (request: IncomingMessage, socket: Duplex, head: Buffer) => {
-    // The server has let go of the socket, and a reset that nobody listens for would end the process.
+    // The server no longer looks after this socket, and an error that nobody hears would end the process.
     socket.on('error', () => socket.destroy())
     if (!isOurs(request)) return void socket.destroy()
     options.upgrade(request, socket, head).catch((error: unknown) => {
@@ -57,7 +60,10 @@ export async function startPageServer(options: PageServerOptions): Promise<{ por
   }
 }
 
-/** A web site can let a name of its own lead to this machine, but it cannot choose the name that its visitor sends. */
+/**
+ * Another web site can make a name of its own lead to this machine. But its visitors' browsers then send that name, not
+ * ours.
+ */
 function isOurs({ headers }: IncomingMessage): boolean {
   return headers.host === pageHost && (headers.origin === undefined || headers.origin === pageOrigin)
 }
@@ -86,7 +92,8 @@ async function answer(request: IncomingMessage, response: ServerResponse, option
   if (!isPage) return source.file(request, response)
 
   response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-store' })
-  // The browser loads what the head names while the window is prepared; no script of the page runs before its end.
+  // The head comes first, so that the browser loads the files that it names while the window is still being prepared.
+  // No script of the page runs before the rest has come.
   const body = page.indexOf('<body>')
   response.write(page.slice(0, body))
   await options.beforePage()

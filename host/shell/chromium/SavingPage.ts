@@ -6,7 +6,7 @@ import { scopedLogger } from '../../log/scopedLogger'
 
 const log = scopedLogger('browser')
 
-/** After so long without a word from the page another attempt is made. */
+/** Milliseconds. When the page has said nothing for so long, it is asked again to leave. */
 const longestSilence = 10_000
 
 /** Runs the page's own answer to the browser's question, and tells whether it would object. */
@@ -30,7 +30,8 @@ export class SavingPage {
     private readonly page: BrowserPage,
     private readonly onStay: () => void,
   ) {
-    // A reload announces itself before the page is asked; closing the window does not.
+    // The browser announces a reload before it asks the page, but not the closing of the window. That tells the two
+    // apart.
     const onNavigation = ({ navigationType }: Parameters) => {
       if (navigationType !== 'sameDocument') this.lastNavigation = Date.now()
     }
@@ -45,7 +46,10 @@ export class SavingPage {
     })
   }
 
-  /** It is closed, or reloaded, as soon as it has saved. */
+  /**
+   * Whether the page will be closed or reloaded as soon as it has saved. While it asks the person what to do, nobody
+   * knows.
+   */
   get isLeaving(): boolean {
     return this.wish !== null && this.state !== 'asking'
   }
@@ -55,7 +59,7 @@ export class SavingPage {
     await this.attempt()
   }
 
-  /** What the page says after it has objected. */
+  /** Called when the page tells how far it is, after it has objected to being left. */
   hear(state: LeavingState): void {
     this.state = state
     if (!this.wish) return
@@ -67,7 +71,7 @@ export class SavingPage {
     } else this.awaitWord()
   }
 
-  /** It has gone, or stays: nobody waits for it any more. */
+  /** The page has gone, or stays after all. Nobody waits for it any more. */
   forget(): void {
     this.wish = null
     clearTimeout(this.silence)

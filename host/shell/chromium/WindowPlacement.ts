@@ -28,12 +28,12 @@ export class WindowPlacement {
   async setState(state: WindowState): Promise<void> {
     const { state: previous } = await this.read()
     if (previous === state) return
-    // The browser refuses to go from one special state to another.
+    // The browser cannot go from one special state to another, such as from minimized to maximized.
     if (previous !== 'normal') await this.set({ windowState: 'normal' })
     if (state !== 'normal') await this.set({ windowState: state })
   }
 
-  /** The browser itself lets a window become as small as the person likes. */
+  /** The browser lets people make a window as small as they like. Then it gets its minimum size back. */
   async keepMinimum({ width, height }: Bounds): Promise<void> {
     const enough = { width: Math.max(width, this.minimum.width), height: Math.max(height, this.minimum.height) }
     if (enough.width !== width || enough.height !== height) await this.resize(enough)

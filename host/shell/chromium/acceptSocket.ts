@@ -2,7 +2,7 @@ import type { IncomingMessage } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { type WebSocket, WebSocketServer } from 'ws'
 
-/** A batch of images travels as one message. */
+/** Bytes. A whole batch of images travels as one message. */
 const largestMessage = 1024 ** 3
 
 const server = new WebSocketServer({ noServer: true, maxPayload: largestMessage, perMessageDeflate: false })

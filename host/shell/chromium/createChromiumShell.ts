@@ -28,7 +28,7 @@ import { socketPort } from './socketPort'
 
 const log = scopedLogger('desktop')
 
-/** From the end of loading on. */
+/** Milliseconds. So long after it has loaded, a page is surely painted. */
 const LONGEST_PAINTING = 2000
 
 export interface ChromiumShellOptions {
@@ -43,7 +43,7 @@ export interface ChromiumShellOptions {
   services: string[]
   requests: RequestTable
   system: SystemServices
-  /** None while the windows are out of sight. */
+  /** Absent where there is no display. */
   native?: NativeDesktop
   facts: () => Omit<PageFacts, 'menuKeys'>
 }
@@ -125,7 +125,8 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
       return Boolean(tray && native?.setTray)
     },
 
-    // There is no menu bar. The standard commands are the browser's own, and the keybinds the page's.
+    // A browser has no menu bar. It has the standard commands itself, and the page binds its own keybinds. So only the
+    // keys of the other entries are needed.
     setApplicationMenu(menu) {
       for (const entry of Object.values(menu).flat()) {
         if (entry?.keys && entry.click && !entry.isKeybind) menuKeys.set(entry.keys, entry.click)
@@ -183,7 +184,7 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
     })
   }
 
-  /** It goes by itself when it sees the page. */
+  /** The cover goes by itself when it sees the page's colour. Here it is removed in any case. */
   async function endCover(window: Promise<ShellWindow>): Promise<void> {
     await window.then(
       ({ loaded }) => loaded,
@@ -202,10 +203,10 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
   }
 }
 
-/** Much code, which loads while the browser starts. */
+/** Imported only here: it is much code, which can load while the browser starts. */
 const sockets = () => import('./acceptSocket')
 
-/** Only a page of our own knows the secret of its window; the browser tells it to no other. */
+/** The window whose page is asking. Only a page of our own knows the secret of its window. */
 function windowOf(secret: unknown, windows: Set<ApplicationWindow>): ApplicationWindow | undefined {
   return [...windows].find(window => window.secret === secret)
 }

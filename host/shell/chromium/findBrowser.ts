@@ -21,7 +21,10 @@ const usualPlaces: Partial<Record<NodeJS.Platform, (environment: Environment) =>
   linux: () => ['/opt/google/chrome/chrome', '/snap/bin/chromium'],
 }
 
-/** Debian starts its browser through a script that looks at the machine first; that takes longer than we may. */
+/**
+ * On Debian this command is a script that looks at the machine first, which takes too long for us. This is the program
+ * that it starts.
+ */
 const programOfScript: Record<string, string | undefined> = {
   '/usr/bin/chromium': '/usr/lib/chromium/chromium',
 }

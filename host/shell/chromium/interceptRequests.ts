@@ -8,7 +8,7 @@ const log = scopedLogger('browser')
 interface PausedRequest {
   requestId: string
   request: { url: string; headers: Record<string, string> }
-  /** There when the answer has come, for which we ask only with images. */
+  /** Only there when the answer has come. We ask to see answers for images alone. */
   responseStatusCode?: number
   responseHeaders?: { name: string; value: string }[]
 }
@@ -30,7 +30,7 @@ export async function interceptRequests(page: BrowserPage, modify: RequestModifi
   await page.send('Fetch.enable', {
     patterns: [
       { urlPattern: 'https://*' },
-      // Jira's address is a setting, and may be a plain one.
+      // The address of Jira's interface is a setting, and may begin with "http:".
       { urlPattern: 'http://*/ex/jira/*' },
       { urlPattern: 'https://*', ...images },
       { urlPattern: 'http://*', ...images },
@@ -38,7 +38,10 @@ export async function interceptRequests(page: BrowserPage, modify: RequestModifi
   })
 }
 
-/** A drawing from elsewhere can hold up the window as well as one of the vault, whatever its address looks like. */
+/**
+ * An SVG drawing can be so large that the window stands still while it is drawn. One from the web is checked like those
+ * of the vault. Its type tells what it is, since its address can look like anything.
+ */
 async function passImage(page: BrowserPage, paused: PausedRequest): Promise<void> {
   const { requestId, responseStatusCode, responseHeaders = [] } = paused
   const type = responseHeaders.find(({ name }) => name.toLowerCase() === 'content-type')?.value ?? ''

@@ -31,7 +31,8 @@ export function launchBrowser(options: LaunchOptions, firstWindow: string[]): Ru
   const log = openSync(logFile(options), 'w')
   const started = spawn(options.program, [...browserArguments(options), ...firstWindow], {
     stdio: ['ignore', 'ignore', log, 'pipe', 'pipe'],
-    // Ctrl+C in the terminal is for the host, which lets the pages save before it ends the browser.
+    // Keeps Ctrl+C in the terminal from the browser. It is for the host, which lets the pages save before it ends the
+    // browser.
     detached: process.platform !== 'win32',
   })
   closeSync(log)
@@ -39,7 +40,7 @@ export function launchBrowser(options: LaunchOptions, firstWindow: string[]): Ru
   return { pid: started.pid, pipe: new BrowserPipe(commands as Writable, answers as Readable), ended: endOf(started) }
 }
 
-/** What the browser has to say about itself. */
+/** The file into which the browser writes its own messages. */
 export function logFile({ folder }: LaunchOptions): string {
   return join(folder, 'browser.log')
 }
@@ -53,7 +54,10 @@ export function windowArguments(address: string, { bounds }: WindowOptions): str
   ]
 }
 
-/** A command can only open a window with tabs; the program, called again, hands its wish to the one that runs. */
+/**
+ * By a command through the pipe, the browser can only open a window with tabs. So its program is called once more, and
+ * hands the wish for a plain window to the browser that is running.
+ */
 export async function openAnotherWindow(
   pipe: BrowserPipe,
   options: LaunchOptions,
@@ -69,7 +73,7 @@ export async function openAnotherWindow(
   const call = [...profileArguments(options), ...windowArguments(url, wanted)]
   const caller = spawn(options.program, call, { stdio: 'ignore' })
   caller.on('error', error => log.error('Open another window', error))
-  // With nobody left to hand its wish to, it would become a browser of its own.
+  // If the browser ends, this second call finds nobody to hand its wish to, and would become a browser of its own.
   await ended
   caller.kill('SIGKILL')
 }
@@ -77,9 +81,9 @@ export async function openAnotherWindow(
 function profileArguments({ folder }: LaunchOptions): string[] {
   return [
     `--user-data-dir=${folder}`,
-    // Its sandbox refuses to work for root, as in most containers.
+    // The browser's sandbox refuses to work for root, as in most containers.
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
-    // Keeps it from warning about some of our arguments in a bar over the page.
+    // Keeps the browser from warning about some of our arguments in a bar over the page.
     '--test-type',
   ]
 }
@@ -93,7 +97,7 @@ function browserArguments(options: LaunchOptions): string[] {
     '--no-default-browser-check',
     '--hide-crash-restore-bubble',
     '--class=velnor',
-    // It stores no passwords for us, so it need not ask for the key ring.
+    // The browser stores no passwords for us, so it need not ask for the system's key ring.
     '--password-store=basic',
     '--use-mock-keychain',
     '--disable-background-networking',
@@ -101,12 +105,12 @@ function browserArguments(options: LaunchOptions): string[] {
     '--disable-default-apps',
     '--disable-extensions',
     '--disable-sync',
-    // Without a spare process for a next page, for there is only this one. Scripts that are fetched in the background
-    // are compiled anew each time.
+    // There is only one page, so no process has to wait for a next one. And scripts that are fetched in the background
+    // would be compiled anew each time.
     '--disable-features=Translate,MediaRouter,OptimizationHints,GlobalMediaControls,SpareRendererForSitePerProcess,BackgroundResourceFetch',
-    // One process less to wait for; it has only our own pages to fetch.
+    // Files are fetched in the browser's own process. That is one process less to wait for.
     '--enable-features=NetworkServiceInProcess2',
-    // Each of the eight threads would let its garbage grow to many times this while a large vault is read.
+    // Each of the window's eight threads would let its garbage grow to many times this while a large vault is read.
     '--js-flags=--max-semi-space-size=4 --scavenger-max-new-space-capacity-mb=4',
     ...(options.headless ? ['--headless=new'] : []),
     ...(options.extra ?? []),

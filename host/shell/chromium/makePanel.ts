@@ -5,7 +5,10 @@ import type { ApplicationWindow } from './ApplicationWindow'
 
 const log = scopedLogger('windows')
 
-/** Where the system lets us at the window it is a panel; elsewhere a small plain window, minimised while hidden. */
+/**
+ * Makes the window a panel above all others where the system lets us. Elsewhere it stays a small plain window, which is
+ * minimized while it is hidden.
+ */
 export async function makePanel(window: ApplicationWindow, expected: NativePanel | null): Promise<Panel> {
   const native = await expected?.take().then(
     () => expected,

@@ -3,7 +3,7 @@ import { encodeMessage } from '../../../bridge/messages'
 import type { HostPort } from '../../requests/RequestTable'
 import { readFrame } from './PageConnection'
 
-/** A port that a page handed over, at the end of a connection of its own. */
+/** A port that a page has handed to the host. Its messages come over a connection of their own. */
 export function socketPort(socket: WebSocket): HostPort {
   return {
     onMessage: listener => {

@@ -4,19 +4,22 @@ import type { ShortcutResult, SystemNotification, Tray } from '../DesktopShell'
 /** What a browser cannot do for its windows. Where a system has no way for one of these, it is absent. */
 export interface NativeDesktop {
   opensPanelsUnseen?: boolean
-  /** Those that the browser opens for purposes of its own. */
+  /** Closes the small windows that the browser opens by itself, such as the one that warns of a full disk. */
   closeBubbles?: (browser: number) => Promise<void>
-  /** Gives the browser's first window this colour, 0xRRGGBB, until its page shows or the answer is called. */
+  /**
+   * Covers the browser's first window with this colour, 0xRRGGBB, until its page shows or the answered function is
+   * called.
+   */
   coverWindow?: (browser: number, color: number) => Promise<() => void>
-  /** Called before the window is opened. `browser` is the id of its process. */
+  /** Has to be called before the window is opened. `browser` is the id of its process. */
   expectPanel?: (browser: number) => Promise<NativePanel>
-  /** In place of the former one; no keys bind nothing. */
+  /** Replaces the former combination. Without keys nothing is bound. */
   bindShortcut?: (keys: string[], onPress: () => void) => Promise<ShortcutResult>
-  /** In place of the former one. */
+  /** Replaces the former icon. */
   setTray?: (tray: Tray | null) => void
-  /** Fails where nobody shows notifications. */
+  /** Fails where the desktop shows no notifications. */
   notify?: (notification: SystemNotification) => Promise<void>
-  /** Tells of clicks, also on what an earlier process has left on the screen. */
+  /** Hears of clicks, also on notifications that an earlier run has left on the screen. */
   onNotification?: (listener: (about: Reminded) => void) => void
   close(): void
 }

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { PlatformFlags } from '../../Host'
 import { runProgram } from './runProgram'
 
-/** Makes the system start this command, with the link behind it, for links of the scheme. */
+/** Makes the system start this command for links of the scheme, with the link as its last argument. */
 export async function registerLinkScheme(
   { isMac, isWindows }: PlatformFlags,
   scheme: string,
@@ -34,7 +34,10 @@ async function registerOnLinux(scheme: string, command: string[]): Promise<void>
 
 const isPlain = (part: string) => /^[\w./:@+-]+$/.test(part)
 
-/** Without a desktop's own program for it, links are opened by a script that knows no quotes and splits at every blank. */
+/**
+ * On a desktop without a program of its own for this, a script opens the links. It knows no quotes and splits the
+ * command at every blank, so it gets a command without any, which calls the real one.
+ */
 async function writeLauncher(path: string, command: string[]): Promise<string> {
   const quoted = command.map(part => `'${part.replaceAll("'", `'\\''`)}'`).join(' ')
   await writeFile(path, `#!/bin/sh\nexec ${quoted} "$@"\n`)
@@ -42,7 +45,7 @@ async function writeLauncher(path: string, command: string[]): Promise<string> {
   return path
 }
 
-/** Only where it is needed, as in a home whose path has a blank. */
+/** Sets quotes only where they are needed, as for a home whose path has a blank. */
 function quoteForDesktopEntry(part: string): string {
   if (isPlain(part)) return part
   return `"${part

@@ -24,7 +24,7 @@ export function runProgram(program: string, args: string[], input = ''): Promise
   })
 }
 
-/** Longer than any of them needs to find out that it cannot do it. */
+/** Milliseconds. By then each of these programs knows whether it can do what it was asked. */
 const longestTry = 5000
 
 /**

@@ -8,18 +8,27 @@ const service: BusObject = { destination: name, path: '/org/freedesktop/Notifica
 const UNTIL_DISMISSED = 0
 const AS_USUAL = -1
 
-/** A notification on the screen that can be clicked. Its id counts for as long as the service runs that shows it. */
+/**
+ * A notification on the screen that can be clicked. The desktop's service has given it the id, and forgets it when that
+ * service ends.
+ */
 interface Shown {
   id: unknown
   service: string
   notification: SystemNotification
-  /** As it is kept in the file, encrypted: it can hold words of an encrypted vault. Absent without a key ring. */
+  /**
+   * The notification as the file keeps it. It is encrypted, since it can hold words of an encrypted vault, and absent
+   * without a key ring.
+   */
   sealed?: string
 }
 
 type Kept = Pick<Shown, 'id' | 'service' | 'sealed'> & Pick<SystemNotification, 'about'>
 
-/** The desktop's own notifications: under our name, and heard whatever becomes of the window. */
+/**
+ * Shows notifications through the desktop and not through the browser. So they have our name, and a click is heard even
+ * when the window has gone.
+ */
 export class Notifications {
   private shown: Shown[] = []
   private readonly ready: Promise<void>
@@ -32,7 +41,7 @@ export class Notifications {
     private readonly onClick: (about: Reminded) => void,
   ) {
     this.ready = this.begin()
-    // Whoever shows one hears of it.
+    // A failure is reported by `show`, which waits for the same promise.
     this.ready.catch(() => {})
   }
 
@@ -53,7 +62,7 @@ export class Notifications {
       if (kept.service !== current) continue
       const notification = await this.open(kept)
       if (notification) await this.renew(kept.id, notification)
-      // It stays on the screen with its words, which only it has now.
+      // Its words cannot be read without the key ring, so it cannot be sent again. It stays as it is.
       else this.shown.push({ ...kept, notification: { title: '', body: '', about: kept.about } })
     }
     this.keep(this.shown)
@@ -74,7 +83,7 @@ export class Notifications {
       await this.withdraw(id)
       await this.send({ ...notification, silent: true })
     } catch {
-      // The person has closed it meanwhile.
+      // The person has closed it meanwhile, so there is nothing to renew.
     }
   }
 
@@ -93,7 +102,9 @@ export class Notifications {
     this.keep(this.shown)
   }
 
-  /** We hear of the notifications of all programs. Not every desktop takes away the one that was clicked. */
+  /**
+   * Called for clicks on the notifications of all programs. Ours is then taken away, since not every desktop does that.
+   */
   private follow(id: unknown): void {
     const about = this.shown.find(shown => shown.id === id)?.notification.about
     if (!about) return
@@ -114,7 +125,7 @@ export class Notifications {
     this.file.write(shown.map(({ notification: { about }, ...kept }): Kept => ({ ...kept, about })))
   }
 
-  /** The running service: its address on the bus, and the bus. */
+  /** Tells the running service from an earlier one, by its address and the id of the bus. */
   private async identify(): Promise<string> {
     const parts = [this.bus.call(daemon, 'GetId'), this.bus.call(daemon, 'GetNameOwner', 's', [name])]
     return (await Promise.all(parts)).join()

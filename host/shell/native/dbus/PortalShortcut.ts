@@ -51,7 +51,7 @@ export class PortalShortcut {
     if (path) await this.bus.call({ destination, path, interface: 'org.freedesktop.portal.Session' }, 'Close')
   }
 
-  /** The answer comes later, as a signal under our token. Null when it was refused. */
+  /** The desktop answers later, with a signal that bears our token. Null when it has refused. */
   private async request(method: string, signature: string, values: unknown[], options: unknown[] = []) {
     const token = newToken()
     const answered = new Promise<Results | null>(resolve => this.waiting.set(token, resolve))

@@ -14,7 +14,7 @@ interface Signal {
   body?: unknown[]
 }
 
-/** The package's types leave the session's bus out. */
+/** The package has this function, but its types leave it out. */
 const { createClient } = dbus as unknown as { createClient: (options: object) => MessageBus }
 export const daemon = {
   destination: 'org.freedesktop.DBus',
@@ -30,7 +30,7 @@ export class SessionBus {
   })
 
   constructor() {
-    // Whoever calls hears of it.
+    // A failure is reported by `call`, which waits for the same promise.
     this.broken.catch(() => {})
   }
 

@@ -8,12 +8,13 @@ const log = scopedLogger('desktop')
 export type HelperCommand = [program: string, ...args: string[]]
 
 /**
- * A script in the system's own language that stays while it is needed, and speaks in lines. It finds its input as JSON
- * in the environment, never in its own text, and ends by itself when the process `host` is gone.
+ * A script in a language that the system brings along. It runs for as long as it is needed, and both sides speak in
+ * lines. Its input is JSON in the environment, never a part of its own text. It ends by itself when the process `host`
+ * is gone.
  */
 export class Helper {
   private readonly process: ChildProcessByStdio<Writable, Readable, null>
-  /** Its first line; the empty text when it ended without one. */
+  /** The first line that the script prints. Empty when it ended without one. */
   readonly ready: Promise<string>
 
   constructor([program, ...args]: HelperCommand, input: object, onLine: (line: string) => void = () => {}) {

@@ -2,15 +2,18 @@ import type { NativeDesktop } from '../NativeDesktop'
 import { Helper, type HelperCommand } from './Helper'
 
 export interface HelperScripts {
-  /** Gets `icon`, `tooltip` and `labels`, empty for a separator; prints "click" or the position of the chosen entry. */
+  /**
+   * Shows the icon. The input has `icon`, `tooltip` and `labels`, where an empty label is a separator. The script
+   * prints "click", or the position of the chosen entry.
+   */
   tray: HelperCommand
-  /** Prints "bound" or "taken", and then "pressed". */
+  /** Listens for the keys. The script first prints "bound" or "taken", and then "pressed" each time. */
   shortcut: HelperCommand
-  /** The input of that script; null for a key that the system has no number for. */
+  /** Turns keys into the input of the script `shortcut`. Null for a key that the system has no number for. */
   describeKeys(keys: string[]): object | null
 }
 
-/** The tray and the global shortcut, each kept by a helper of its own: an open menu holds its process up. */
+/** The tray and the global shortcut have a helper each, since an open menu holds up its whole process. */
 export function helperDesktop(scripts: HelperScripts, icon: string): NativeDesktop {
   let tray: Helper | null = null
   let shortcut: Helper | null = null

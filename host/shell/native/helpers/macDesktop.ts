@@ -48,7 +48,7 @@ const tray = scriptRunner(`
   item.button.action = 'press:'
   item.button.sendActionOn($.NSEventMaskLeftMouseUp | $.NSEventMaskRightMouseUp)`)
 
-/** The system tells of keys only once the person has allowed it, under Accessibility. */
+/** macOS tells a program of keys that are pressed elsewhere only if the person has allowed it, under Accessibility. */
 const shortcut = scriptRunner(`
   $.NSEvent.addGlobalMonitorForEventsMatchingMaskHandler($.NSEventMaskKeyDown, event => {
     const hasModifiers = (event.modifierFlags & input.allModifiers) === input.modifiers

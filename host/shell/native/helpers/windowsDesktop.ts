@@ -104,7 +104,7 @@ function describeKeys(keys: string[]): object | null {
   return code ? { key: code, modifiers } : null
 }
 
-/** It ends with its input, and so with the host. */
+/** The helper ends when its input does, and so with the host. */
 function expectPanel(): Promise<NativePanel> {
   const helper = new Helper(panel, {})
   return Promise.resolve({

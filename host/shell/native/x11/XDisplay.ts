@@ -1,6 +1,6 @@
 import x11, { type Answer, type Client, type Display, type XEvent } from 'x11'
 
-/** So long a window manager may take to answer. */
+/** Milliseconds that a window manager may take to answer. */
 const PATIENCE = 1000
 
 /** A request's answer as a promise. */
@@ -9,7 +9,7 @@ export function ask<Value>(request: (answer: Answer<Value>) => void): Promise<Va
     request((error, value) => {
       if (error) reject(error)
       else resolve(value)
-      // Says that the error is dealt with.
+      // Tells the package that the error is dealt with.
       return true
     }),
   )
@@ -28,12 +28,16 @@ export class XDisplay {
 
   static connect(): Promise<XDisplay> {
     return new Promise((resolve, reject) => {
-      // Later errors concern windows of others that have gone while we looked at them.
+      // This listener stays, but later errors change nothing: they concern windows of other programs that have just
+      // gone.
       x11.createClient((error, setup) => (error ? reject(error) : resolve(new XDisplay(setup)))).on('error', reject)
     })
   }
 
-  /** An atom stays the same, and whoever catches a window before it is shown has no time to ask twice. */
+  /**
+   * The X server's number for a name. It never changes, so it is remembered. Whoever has to catch a window before it is
+   * shown has no time to ask twice.
+   */
   atom(name: string): Promise<number> {
     const known = this.atoms.get(name) ?? ask<number>(answer => this.client.InternAtom(false, name, answer))
     this.atoms.set(name, known)
@@ -55,7 +59,7 @@ export class XDisplay {
     this.client.ChangeProperty(0, window, await this.atom(name), await this.atom(type), 32, values)
   }
 
-  /** Asks as a task bar does, which every window manager obeys. */
+  /** Brings a window to the front. It asks as a task bar does, since every window manager obeys that. */
   async activate(window: number): Promise<void> {
     this.client.SendClientMessage(this.root, window, await this.atom('_NET_ACTIVE_WINDOW'), 32, [2, 0, 0])
   }

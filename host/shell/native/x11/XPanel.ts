@@ -21,7 +21,10 @@ const ALL_DESKTOPS = 0xffffffff
 const WITHOUT_FRAME = [2, 0, 0, 0, 0]
 const panelStates = ['_NET_WM_STATE_ABOVE', '_NET_WM_STATE_SKIP_TASKBAR', '_NET_WM_STATE_SKIP_PAGER']
 
-/** Hidden, the window is withdrawn: the window manager forgets it, and has to be told everything anew. */
+/**
+ * A window that is taken from the window manager while it is hidden. The manager then forgets it, and has to be told
+ * everything anew.
+ */
 export class XPanel implements NativePanel {
   private window = 0
   private position: Position | null = null
@@ -33,7 +36,7 @@ export class XPanel implements NativePanel {
     browser: number,
   ) {
     this.found = this.find(browser).then(window => this.catchUnseen(window))
-    // Whoever takes the window hears of it.
+    // A failure is reported by `take`, which waits for the same promise.
     this.found.catch(() => {})
   }
 
@@ -41,7 +44,7 @@ export class XPanel implements NativePanel {
     return new XPanel(display, browser)
   }
 
-  /** Called when the browser has opened the window. Until then it may take as long as it likes. */
+  /** Called when the browser has opened the window. Only from here on the time for finding it counts. */
   take(): Promise<void> {
     const isTooLate = wait(LONGEST_SEARCH, undefined, { ref: false }).then(() => {
       throw new Error('The window did not appear on this display')
@@ -62,7 +65,7 @@ export class XPanel implements NativePanel {
     display.client.MoveWindow(window, x, y)
     display.client.MapWindow(window)
     await mapped
-    // Some window managers choose a place of their own.
+    // Some window managers have put it elsewhere.
     display.client.MoveWindow(window, x, y)
     await display.activate(window)
   }
@@ -78,7 +81,10 @@ export class XPanel implements NativePanel {
     if (hasFocus && focusedBefore) await display.activate(focusedBefore)
   }
 
-  /** A new window gets its class a moment after it is made, and before it is shown. */
+  /**
+   * Watches all new windows until ours is among them. A window gets the class by which we know it a moment after it is
+   * made, and before it is shown.
+   */
   private find(browser: number): Promise<number> {
     const { client, root } = this.display
     return new Promise(resolve => {
@@ -105,7 +111,10 @@ export class XPanel implements NativePanel {
     )
   }
 
-  /** The browser shows every window that it opens. This one is then far away, and the window manager hears nothing. */
+  /**
+   * The browser shows every window that it opens. So this one is moved far away first, and the window manager is told
+   * nothing of it.
+   */
   private async catchUnseen(window: number): Promise<void> {
     const { display } = this
     this.window = window

@@ -5,7 +5,8 @@ const { PropertyChange, SubstructureNotify } = x11.eventMask
 
 /**
  * The browser has small windows of its own for what concerns its sites. On a full disk one takes the keys and offers to
- * delete stored data, velnor's included. They are closed before anybody sees them. The display is for this alone.
+ * delete stored data, velnor's included. They are closed before anybody sees them. `display` has to be a connection for
+ * this alone.
  */
 export function closeBubbles(display: XDisplay, browser: number): void {
   const { client, root } = display

@@ -4,16 +4,19 @@ import { ask, type XDisplay } from './XDisplay'
 const { PropertyChange, SubstructureNotify } = x11.eventMask
 /** Larger than any screen; the window cuts it off. */
 const SIZE = 0x7fff
-/** Bare ground in every first picture of the page, also below a title that the browser draws itself. */
+/**
+ * The point at which the page is known to be painted. In every first picture of a page it shows only the ground, even
+ * below a title that the browser draws itself.
+ */
 const [X, Y] = [3, 40]
 const PAUSE = 10
 /** Between two shades that count as the same, for each of red, green and blue. */
 const TOLERANCE = 3
 
 /**
- * The browser fills a new window with colours of its own, some of them white, until its page is painted. A plain area
- * lies over all that but for one pixel, and goes when the page's own colour shows there, or when the answer is called.
- * The display is for this alone.
+ * The browser fills a new window with colours of its own, some of them white, until its page is painted. So a plain
+ * area lies over the window, with a hole of one pixel. It goes when the page's own colour shows in the hole, or when
+ * the answered function is called. `display` has to be a connection for this alone.
  */
 export async function coverWindow(display: XDisplay, browser: number, color: number): Promise<() => void> {
   const { client, root } = display
@@ -25,9 +28,9 @@ export async function coverWindow(display: XDisplay, browser: number, color: num
   async function look(window: number): Promise<void> {
     if ((await display.number(window, '_NET_WM_PID')) !== browser || covered.has(window)) return
     covered.add(window)
-    // It draws its own shadow, on ground that a cover would fill.
+    // This window draws its own shadow, and a cover would fill the ground of the shadow as well.
     if ((await display.property(window, '_GTK_FRAME_EXTENTS')).some(byte => byte > 0)) return
-    // What is bare must not be taken for the page.
+    // In the hole the empty window shows, so it gets another colour than the page.
     client.ChangeWindowAttributes(window, { eventMask: 0, ...solid(color ^ 0x808080) })
     const cover = client.AllocID()
     client.CreateWindow(cover, window, 0, 0, SIZE, SIZE, 0, 0, 0, 0, solid(color))
@@ -70,9 +73,9 @@ export async function coverWindow(display: XDisplay, browser: number, color: num
     isOver = true
     clearInterval(looking)
     client.off('event', listen)
-    // They are bare for a moment when their covers have gone.
+    // When the covers have gone, the windows show their own ground for a moment. It gets the page's colour.
     for (const window of covered) client.ChangeWindowAttributes(window, solid(color))
-    // The covers go with it.
+    // The covers belong to this connection, and go with it.
     display.close()
   }
   return uncover

@@ -8,7 +8,6 @@ export interface Size {
 }
 export type DisplayBounds = Position & Size
 
-/** There is always one. */
 export function nearestDisplay(displays: DisplayBounds[], { x, y }: Position): DisplayBounds {
   const distance = (display: DisplayBounds) =>
     Math.hypot(

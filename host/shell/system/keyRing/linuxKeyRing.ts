@@ -8,7 +8,8 @@ export const linuxKeyRing: KeyRing = {
     try {
       return Buffer.from((await runProgram('secret-tool', ['lookup', ...attributes])).trim(), 'base64')
     } catch (error) {
-      // No complaint: there is no such entry, or the person did not unlock it. A new key must not replace a locked one.
+      // The program fails without a word when there is no such entry, and also when the person has not unlocked the key
+      // ring. Only in the first case may a new key be made, since it would replace the locked one.
       const isSilent = error instanceof ProgramError && error.code === 1 && !error.output.trim()
       if (isSilent && !(await runProgram('secret-tool', ['search', ...attributes])).trim()) return null
       throw error

@@ -15,7 +15,7 @@ export const macKeyRing: KeyRing = {
     }
   },
 
-  /** As a command over the input: everyone can read the arguments of a program that runs. */
+  /** The key is given as input. Everyone can read the arguments of a program that runs. */
   async write(key) {
     const quoted = entry.map(part => `"${part}"`).join(' ')
     await runProgram('security', ['-i'], `add-generic-password ${quoted} -w "${key.toString('base64')}"\n`)

@@ -56,7 +56,7 @@ async function ask(zenity: string[], kdialog: string[]): Promise<string | null> 
   }
 }
 
-/** Without a display the program ends in the same way, but not without a word. */
+/** The program also ends with this code when there is no display, but then it complains. */
 const isCancelled = (error: unknown) =>
   error instanceof ProgramError && error.code === 1 && !error.output.includes('cannot open display')
 const isMissing = (error: unknown) => error instanceof ProgramError && error.code === 'ENOENT'
