@@ -246,7 +246,7 @@ describe('records', () => {
     expect(await refusal('/vault-v', other.credentials.accessToken)).toBe('unknown vault')
     expect(await refusal('/vault-v', owner.credentials.accessToken)).toBeNull()
 
-    // A vault of the same id is another vault.
+    // Another account can have a vault with the same id.
     await ask(other, 'POST vaults', { id: 'v' })
     expect((await ask(other, 'GET v/documents')).data).toEqual([])
     expect((await ask(other, 'GET v/images/x')).status).toBe(404)

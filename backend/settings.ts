@@ -23,7 +23,7 @@ export function readSettings(environment: Environment, call: { port?: string; da
   const text = (name: string, otherwise = '') => environment[`VELNOR_${name}`] || otherwise
   const address = (name: string, otherwise = '') => text(name, otherwise).replace(/(?<!\/)\/+$/, '')
 
-  /** Null while the keys are not set. */
+  /** Null for a provider whose keys are not set. */
   function oauth(name: string, authorizeUrl: string, tokenUrl: string): OAuthSettings | null {
     const [clientId, clientSecret] = [text(`${name}_CLIENT_ID`), text(`${name}_CLIENT_SECRET`)]
     if (!clientId || !clientSecret) return null
@@ -39,27 +39,30 @@ export function readSettings(environment: Environment, call: { port?: string; da
     host: text('LISTEN', '127.0.0.1'),
     port: Number(call.port ?? text('PORT', '4870')),
     data: resolve(call.data ?? text('DATA', 'backend-data')),
-    /** Seals the integrations' tokens and keys in the database. */
+    /** With this, the tokens and keys of integrations are sealed in the database. */
     secret: text('SECRET'),
-    /** Where others reach the backend; without it, where it listens. */
+    /** The address under which others reach the backend. Unset, it is the one at which it listens. */
     baseUrl: address('BASE_URL'),
-    /** Where the web application is; without it, at the backend. */
+    /** The address of the web application. Unset, the backend serves it itself. */
     webUrl: address('WEB_URL'),
-    /** The addresses of proxies in front, which tell who is calling. */
+    /** The addresses of proxies in front of the backend. Only those are believed when they tell who is calling. */
     trustedProxies: text('TRUSTED_PROXIES'),
     accessTokenSeconds: Number(text('ACCESS_TOKEN_SECONDS', '3600')),
     allowsPrivateAddresses: text('ALLOW_PRIVATE_ADDRESSES') === 'true',
     smtpUrl: text('SMTP_URL'),
     mailFrom: text('MAIL_FROM', 'velnor@localhost'),
     chatService: chatServiceOf(environment),
-    /** Without it, only those who bring their own key have an assistant. */
+    /** The key of the chat service. Without it, only people who bring their own key have an assistant. */
     chatKey: text('CHAT_KEY'),
     chatDailyLimit: Number(text('CHAT_DAILY_LIMIT', String(DAILY_QUESTIONS))),
     githubApiUrl: address('GITHUB_API_URL', 'https://api.github.com'),
     googleCalendarApiUrl: address('GOOGLE_CALENDAR_API_URL', 'https://www.googleapis.com/calendar/v3'),
     jiraApiUrl: address('JIRA_API_URL', JIRA_API_URL),
     linearApiUrl: address('LINEAR_API_URL', LINEAR_API_URL),
-    /** What a browser is told, as the desktop is by its environment. It holds no secret. */
+    /**
+     * What the web application is told about this deployment. The desktop learns it from its environment. It holds no
+     * secret.
+     */
     deployment: deploymentOf(environment),
     oauth: {
       google: oauth('GOOGLE', 'https://accounts.google.com/o/oauth2/v2/auth', 'https://oauth2.googleapis.com/token'),

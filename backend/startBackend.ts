@@ -22,7 +22,7 @@ import { SecretBox } from './storage/SecretBox'
 import { Storage } from './storage/Storage'
 
 interface RunningBackend {
-  /** Where it listens. */
+  /** The address at which it listens. */
   address: string
   close(): Promise<void>
 }
@@ -33,7 +33,7 @@ export async function startBackend(settings: Settings, pages: Backend['pages']):
   const backend = createBackend(settings, pages)
   const { server, live, storage } = backend
   await server.register(cors, {
-    // Nothing rests on cookies, so a page of any origin can do only what its token allows.
+    // Pages of any origin may ask, since no cookie speaks for the person: each can do only what its token allows.
     origin: '*',
     methods: ['GET', 'POST', 'PUT', 'PATCH', 'DELETE'],
     exposedHeaders: '*',
@@ -94,7 +94,7 @@ function createBackend(settings: Settings, pages: Backend['pages']): Backend {
 function shapeAnswers({ server, settings, records }: Backend): void {
   let hasWarned = Boolean(settings.trustedProxies)
   server.addHook('onRequest', ({ headers, raw }, reply, done) => {
-    // Until the body is here: half a request would stay open for good.
+    // This counts until the whole request is here. Otherwise half a request would stay open for good.
     raw.socket.setTimeout(longestSilence)
     if (!hasWarned && headers['x-forwarded-for']) {
       hasWarned = true
@@ -122,7 +122,7 @@ function shapeAnswers({ server, settings, records }: Backend): void {
     const status = error.statusCode ?? (isNestedTooDeep(error) ? 400 : 500)
     if (status < 500 || error instanceof Refusal) return reply.code(status).send({ error: error.message })
     if (isDiskFull(error)) return reply.code(backendFull).send({ error: 'the disk of the backend is full' })
-    // The route and not the address, which may hold a token.
+    // The name of the route is logged and not the address, which may hold a token.
     console.error(`${method} ${routeOptions.url} failed`, error)
     return reply.code(500).send({ error: 'internal error' })
   })
@@ -132,7 +132,7 @@ function isDiskFull({ code }: FastifyError): boolean {
   return code === 'SQLITE_FULL' || code === 'ENOSPC'
 }
 
-/** Such a body can be read, and then not be written. */
+/** JSON that is nested very deeply can be read, but not written again. */
 function isNestedTooDeep(error: Error): boolean {
   return error instanceof RangeError && error.message.includes('call stack')
 }

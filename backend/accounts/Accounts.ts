@@ -5,7 +5,7 @@ import type { Backend } from '../Backend'
 export interface Account {
   id: string
   email: string
-  /** Neither for somebody who only signs in through a provider. */
+  /** Both are null for somebody who only signs in through a provider. */
   salt: string | null
   verifier: string | null
   /** Whether its owner has shown that the address is theirs. */
@@ -36,14 +36,17 @@ export class Accounts {
     return id
   }
 
-  /** For an address that a provider vouches for. Whoever registered it without being its owner is locked out. */
+  /**
+   * Finds or makes the account of an address that a provider vouches for. Whoever registered the address with a
+   * password, without ever showing that it is theirs, is locked out.
+   */
   claim(email: string): string {
     const account = this.byEmail(email)
     if (account && !account.isConfirmed) this.setPassword(account.id, null)
     return account?.id ?? this.create(email)
   }
 
-  /** Only for the proven owner of the address. Every device has to sign in again. */
+  /** To be called only when somebody has shown that the address is theirs. Every device then has to sign in again. */
   setPassword(userId: string, password: SrpVerifier | null): void {
     const { storage, tokens, live } = this.backend
     storage.together(() => {
@@ -54,7 +57,7 @@ export class Accounts {
     live.disconnect(userId)
   }
 
-  /** With everything that belongs to it. */
+  /** Everything that belongs to the account goes with it. */
   delete(userId: string): void {
     this.backend.storage.run('DELETE FROM accounts WHERE id = ?', userId)
     this.backend.live.disconnect(userId)

@@ -1,7 +1,7 @@
 import { Refusal } from '../http/Refusal'
 import { ShortMemory } from '../http/ShortMemory'
 
-/** So many attempts in a quarter of an hour. */
+/** Counts attempts by key, such as the caller's address. Each is forgotten a quarter of an hour after the first. */
 export class AttemptLimit {
   private readonly counts = new ShortMemory<{ attempts: number }>(15 * 60_000)
 

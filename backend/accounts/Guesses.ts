@@ -27,7 +27,10 @@ export class Guesses {
     this.ofAll.add(email)
   }
 
-  /** Whoever signs in, goes on with a session or opens a mailed link is the owner. */
+  /**
+   * To be called when somebody signs in, goes on with a session or opens a mailed link. That is the owner, and this
+   * their place.
+   */
   trust(email: string, ip: string): void {
     const caller = callerOf(email, ip)
     this.ofCaller.forgive(caller)

@@ -3,7 +3,7 @@ import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Settings } from '../settings'
 
-/** Sends by SMTP where that is set; else each mail becomes a file in the data folder. */
+/** Sends mail by SMTP where that is set. Elsewhere each mail becomes a file in the data folder. */
 export class Mailer {
   constructor(private readonly settings: Settings) {}
 
@@ -12,7 +12,7 @@ export class Mailer {
     if (smtpUrl) {
       const { createTransport } = await import('nodemailer')
       const server = new URL(smtpUrl)
-      // Left alone, it waits ten minutes for a server that has fallen silent.
+      // By itself the package waits ten minutes for a server that has fallen silent.
       for (const name of ['connectionTimeout', 'socketTimeout']) server.searchParams.set(name, '10000')
       await createTransport(server.href).sendMail({ from: mailFrom, to, subject, text })
       return

@@ -13,7 +13,7 @@ export class PasswordChallenge {
 
   isMetBy(answer: SrpAnswer): boolean {
     const clientKey = fromHex(answer.clientKey) % modulus
-    // With a key of zero the shared secret is zero, whatever the password.
+    // A client key of zero would make the shared secret zero, whatever the password.
     if (clientKey === 0n) return false
 
     const serverKey = fromHex(this.serverKey)

@@ -3,14 +3,14 @@ import type { SessionTokens } from '@/shared/cloud/contract'
 import type { Settings } from '../settings'
 import type { Storage } from '../storage/Storage'
 
-/** Those that are made to stand in an address: each begins one thing, once and soon. */
+/** Tickets stand in addresses, which others can read. So each is good for one thing, once, and for a few minutes. */
 export type TicketKind = 'sign-in' | 'connection'
 export type TokenKind = 'access' | 'refresh' | 'reset' | TicketKind
 
 export interface Grant {
   kind: TokenKind
   userId: string
-  /** One log-in on one device. */
+  /** One log-in on one device. All tokens of it end together. */
   sessionId: string
 }
 
@@ -38,7 +38,10 @@ export class Tokens {
     return this.renew(grant, randomToken())
   }
 
-  /** The refresh token stays and lasts longer: a device that misses the answer must not be signed out by that. */
+  /**
+   * The refresh token stays the same and is good for longer from now on. A new one could be lost with the answer, and
+   * the device would be signed out.
+   */
   renew(grant: Grant, refreshToken: string): SessionTokens {
     const accessToken = randomToken()
     const expiresAt = Date.now() + this.settings.accessTokenSeconds * 1000
@@ -68,7 +71,7 @@ export class Tokens {
     return token
   }
 
-  /** Its session goes on: the device renews the token. */
+  /** For a token that others may have read. Its session goes on, since the device renews the token. */
   revokeAccess(token: string): void {
     this.storage.run("DELETE FROM tokens WHERE hash = ? AND kind = 'access'", hashOf(token))
   }

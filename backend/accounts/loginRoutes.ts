@@ -32,10 +32,11 @@ export function loginRoutes({ server, settings, accounts, guesses, tokens, live,
 
   server.post(`${root}/challenge`, forAnybody, ({ body, ip }) => {
     const { email } = read(withEmail, body)
-    // Whoever shares the owner's network cannot use up what is left for the owner there.
+    // The owner is counted apart from others at the same address, who could otherwise use up what the owner has left.
     byCaller.count(guesses.isOwnersPlace(email, ip) ? `${email} ${ip}` : ip)
     guesses.requireFew(email, ip)
-    // An address without a password gets a challenge like any other, which nobody can meet.
+    // An account that does not exist, or has no password, gets a challenge like any other, which nobody can meet. So
+    // nobody learns which accounts there are.
     const account = accounts.byEmail(email)
     const salt = account?.salt ?? createHash('sha256').update(email).digest('hex')
     const challenge = new PasswordChallenge(account?.verifier ?? randomBytes(511).toString('hex'))
@@ -47,7 +48,7 @@ export function loginRoutes({ server, settings, accounts, guesses, tokens, live,
   server.post(`${root}/login`, forAnybody, ({ body, ip }) => {
     const answer = read(challengeAnswer, body)
     const asked = challenges.take(answer.id)
-    // Many challenges can be asked for before the first of them is met.
+    // Asked again here, since somebody can ask for many challenges before they answer the first.
     if (asked) guesses.requireFew(asked.email, ip)
     const account = asked?.challenge.isMetBy(answer) && accounts.byEmail(asked.email)
     if (!account || account.verifier !== asked?.challenge.verifier) {
@@ -83,7 +84,7 @@ export function loginRoutes({ server, settings, accounts, guesses, tokens, live,
     const { email } = read(withEmail, body)
     resetsByCaller.count(`${email} ${ip}`)
     const account = accounts.byEmail(email)
-    // After so many mails there are links enough in the box that still open the account.
+    // The box then holds links enough that still open the account. The answer is the same, so that nobody learns of it.
     if (!account || resets.isReached(email)) return {}
     resets.add(email)
 

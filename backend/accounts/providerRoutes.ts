@@ -10,7 +10,7 @@ import { sendReturnPage } from '../web/sendReturnPage'
 import { providers } from './providers'
 import { randomToken } from './Tokens'
 
-/** `ticket` goes back with the tokens: the application takes none that it has not asked for. */
+/** `ticket` is the application's own. It comes back with the tokens, and the application takes none without it. */
 const startShape = z.object({ ticket: z.string().max(100), platform: z.enum(['web', 'desktop', 'mobile']) })
 const returnShape = z.object({ state: z.string(), code: z.string().optional() })
 
@@ -57,14 +57,15 @@ function routesOf(
     },
   })
 
-  /** Without tokens the application tells the person that it did not work. */
+  /** Without tokens in the answer, the application tells the person that it did not work. */
   async function signIn(code: string): Promise<Record<string, string>> {
     try {
       const granted = await exchangeCode(keys, code, returnAddress())
       const { email, ...profile } = await providers[name].identify(granted, settings)
       const id = accounts.claim(email.toLowerCase())
       if (profile.name || profile.picture) records.update({ userId: id, vaultId: '' }, 'user', [{ id, ...profile }])
-      // It goes through addresses, which browsers and proxies write down. The application changes it for a session.
+      // A ticket and no lasting token: it goes through addresses, which browsers and proxies write down. The
+      // application changes it for a session.
       return { refresh_token: tokens.createTicket('sign-in', id) }
     } catch (error) {
       console.error(`A sign-in with ${name} failed`, error)

@@ -3,7 +3,7 @@ import type { LoginProvider } from '@/shared/cloud/contract'
 import { askProvider, type OAuthTokens } from '../outside/oauth'
 import type { Settings } from '../settings'
 
-/** With an address that the provider has checked. */
+/** Who signs in, by an address that the provider has checked. */
 interface Identity {
   email: string
   name?: string | null
@@ -28,7 +28,7 @@ const claimsShape = z.object({
   picture: z.string().optional(),
 })
 
-/** It came straight from the provider in exchange for our secret, so its signature has nothing to add. */
+/** The signature need not be checked, since the token came straight from the provider in exchange for our secret. */
 function readIdToken({ id_token = '' }: OAuthTokens): Identity {
   const claims: unknown = JSON.parse(Buffer.from(id_token.split('.')[1] ?? '', 'base64url').toString())
   const { email, name, picture } = claimsShape.parse(claims)

@@ -5,15 +5,20 @@ import type { User } from '@/shared/records'
 import { Refusal } from '../http/Refusal'
 import type { Records } from '../records/Records'
 
-/** Up to this version the application does not tell which one it is. */
+/** The last version of the application that does not tell which one it is. */
 const lastSilentVersion = '1.20.4'
 
-/** Whether a device has raised the version that the account asks for. */
+/**
+ * Whether this change of a user's record raises the oldest version of the application that may still sync the account.
+ */
 export function isRaised(before: Partial<User> | undefined, after: Partial<User> | undefined): boolean {
   return isOlderVersion(before?.compatibility?.minimal ?? '0.0.0', after?.compatibility?.minimal ?? '')
 }
 
-/** An old version may run on for weeks. It neither gets what newer ones have written nor writes over it. */
+/**
+ * Refuses a version that is too old for the account. It may run on for weeks on some device, and must neither get what
+ * newer ones have written nor write over it.
+ */
 export function requireCompatible(records: Records, userId: string, headers: IncomingHttpHeaders): void {
   const user: Partial<User> | undefined = records.find({ userId, vaultId: '' }, 'user', userId)
   const version = String(headers[versionHeader] ?? lastSilentVersion)

@@ -53,7 +53,7 @@ export function userRoutes(backend: Backend): void {
     const before = records.find(caller, 'user', caller.userId)
     const written = records.update(caller, 'user', changes)
     live.announce(caller, 'user')
-    // A device asks whether it may sync the account whenever it connects.
+    // The other devices connect again, and ask then whether they are new enough to sync the account.
     if (isRaised(before, records.find(caller, 'user', caller.userId))) live.disconnectOthers(caller)
     return written
   }

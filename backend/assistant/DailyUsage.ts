@@ -15,8 +15,8 @@ export class DailyUsage {
   ) {}
 
   /**
-   * Counts a request or refuses it. One that hands in a tool's result belongs to the question before; those are limited
-   * too, since anybody can make one up. Answers a way to take the count back.
+   * Counts a request or refuses it. One that only hands in the result of a tool belongs to the question before it.
+   * There is a limit for those too, since anybody can make one up. The answered function takes the count back.
    */
   take(userId: string, isQuestion: boolean): () => void {
     const day = new Date().toISOString().slice(0, 10)

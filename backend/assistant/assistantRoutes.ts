@@ -28,7 +28,8 @@ export function assistantRoutes({ server, settings, storage }: Backend): void {
     const answer = await ask(asked, left.signal).catch(() => null)
     if (!answer?.ok || !answer.body) {
       if (!left.signal.aborted) giveBack()
-      // Its 401 must not look like ours, and its text may hold the key.
+      // Passed on as it is, a 401 would tell the application that its own token has ended, and the text of the service
+      // may hold the key.
       throw new Refusal(502, answer ? `the chat service answered ${answer.status}` : 'the chat service is out of reach')
     }
     return reply.type('text/event-stream').header('X-Accel-Buffering', 'no').send(Readable.fromWeb(answer.body))

@@ -1,6 +1,9 @@
 const capacity = 50_000
 
-/** Values that are forgotten after a while, or when strangers ask for too many: attempts, sign-ins under way. */
+/**
+ * Values that are forgotten after a while, such as attempts or sign-ins under way. The oldest go earlier when strangers
+ * ask for too many.
+ */
 export class ShortMemory<Value> {
   private readonly entries = new Map<string, { value: Value; until: number }>()
 
@@ -21,7 +24,7 @@ export class ShortMemory<Value> {
     return entry && entry.until > Date.now() ? entry.value : undefined
   }
 
-  /** It is there only once. */
+  /** Answers a value once, and forgets it. */
   take(key: string): Value | undefined {
     const value = this.get(key)
     this.entries.delete(key)

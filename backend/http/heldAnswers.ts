@@ -3,12 +3,15 @@ import { Refusal } from './Refusal'
 
 const large = 2 * 1024 * 1024
 const most = 512 * 1024 * 1024
-/** Of a reader who takes nothing. */
+/** Milliseconds that a reader may take nothing of an answer. */
 const longestPause = 60_000
 
 let held = 0
 
-/** Counts what is made and not yet taken: whoever asks for much and never reads would fill the memory of all. */
+/**
+ * Counts the bytes of answers that are made and not yet taken. Whoever asks for much and never reads would otherwise
+ * fill the memory that all share.
+ */
 export function hold(size: number): () => void {
   if (size < large) return () => {}
   if (held + size > most) throw new Refusal(503, 'too many large answers are on their way')
@@ -16,7 +19,7 @@ export function hold(size: number): () => void {
   return () => void (held -= size)
 }
 
-/** An answer in parts counts each of them itself. */
+/** Answers that are sent in parts count each part themselves (`sendParts`). */
 export function limitHeldAnswers(server: FastifyInstance): void {
   server.addHook('onSend', (_request, { raw }, payload, done) => {
     const isWhole = typeof payload === 'string' || Buffer.isBuffer(payload)

@@ -2,12 +2,12 @@ import type { FastifyInstance } from 'fastify'
 import { largeBody } from '../records/shapes'
 import { Refusal } from './Refusal'
 
-/** Four of the largest. Devices send a few pictures of some megabytes side by side. */
+/** Four times the largest body, since devices send a few pictures of some megabytes side by side. */
 const mostOfAccount = 4 * largeBody.bodyLimit
 
 /**
- * A body is kept until all of it has come. Whoever begins many and ends none would fill the memory of all, so an account
- * may only announce so much at a time.
+ * A body stays in memory until all of it has come. Whoever begins many and ends none would fill the memory that all
+ * share, so the bodies that an account sends at the same time have a limit.
  */
 export function limitHeldBodies(server: FastifyInstance): void {
   const announced = new Map<string, number>()

@@ -5,8 +5,8 @@ import { hold } from './heldAnswers'
 const mostAtOnce = 1024 * 1024
 
 /**
- * Sends JSON that comes in parts. A short one goes whole, so that a failure in it is still an answer; of a long one no
- * more is made than the caller has taken.
+ * Sends JSON that is made in parts. A short answer is made whole before it is sent, so that a failure can still be
+ * told. Of a long one only as much is made as the caller has taken.
  */
 export function sendParts(reply: FastifyReply, parts: Iterator<string>): FastifyReply {
   reply.type('application/json')
@@ -35,7 +35,7 @@ function takeSome(parts: Iterator<string>): string {
   return text
 }
 
-/** The parts of an array whose entries are JSON already. */
+/** Makes the JSON of an array from entries that are JSON already. */
 export function* partsOfArray(entries: Iterable<string>): Generator<string> {
   let separator = '['
   for (const entry of entries) {

@@ -13,7 +13,7 @@ import { sendFinished } from './returnPageRoutes'
 
 const returnShape = z.object({ state: z.string().default(''), code: z.string().optional() })
 
-/** Connecting an account at a service to a vault. */
+/** Connects an account at another service, such as Google Calendar, to a vault. */
 export function connectRoutes(backend: Backend): void {
   for (const kind of Object.keys(connectable)) routesOf(backend, kind)
 
@@ -36,11 +36,11 @@ function routesOf(backend: Backend, kind: string): void {
   const waiting = new ShortMemory<Granted>(10 * 60_000)
   const callback = `${apiRoot}/integrations/${kind}/callback`
   const returnAddress = () => settings.baseUrl + callback
-  // Never a page that the caller names: it would be given the tokens.
+  // The person is always led to a page of ours. One that the caller could name would be given the tokens.
   const pageAddress = (page: string, query: Record<string, string>) =>
     `${settings.baseUrl}/integrations/${page}?${new URLSearchParams(query)}`
 
-  // Earlier applications come with the access token itself.
+  // Versions of the application before the tickets come with the access token itself.
   const openedByBrowser = { config: { takesTokenInQuery: true, takesConnectionTicket: true } }
   server.get(`${apiRoot}/:vaultId/integrations/${kind}/authorize`, openedByBrowser, ({ caller }, reply) => {
     if (!keys) return reply.redirect(pageAddress('error', { type: kind, reason: 'keys' }))
@@ -68,8 +68,8 @@ function routesOf(backend: Backend, kind: string): void {
 
   const { connect } = service
   if (!connect) return
-  // Anybody can be sent a link that begins a sign-in for somebody else's vault. So the ticket goes to the application
-  // of the person who signs in, and counts only for the account that began.
+  // A person can be lured into signing in by a link that somebody else has made for their own vault. So the ticket goes
+  // to the application of the person who signs in, and is taken only from the account that began.
   server.post(`${apiRoot}/:vaultId/integrations/${kind}/connect`, async ({ body, caller }) => {
     const { scope, tokens } = waiting.get(read(z.object({ ticket: z.string() }), body).ticket) ?? {}
     const isOfCaller = scope?.userId === caller.userId && scope.vaultId === caller.vaultId

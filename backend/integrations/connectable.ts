@@ -9,23 +9,26 @@ export interface Granted {
   tokens: OAuthTokens
   state: string
   scope: Scope
-  /** Stands for the tokens that the backend keeps for itself. */
+  /** Stands for the tokens where the backend keeps them for itself. */
   ticket: string
 }
 
 interface Connectable {
   name: string
-  /** Whose keys of the settings it uses. */
+  /** The service whose keys in the settings are used. */
   provider: keyof Settings['oauth']
   /** What the person is asked to allow. */
   query: Record<string, string>
   /** The page on which the sign-in ends, with its query. */
   finish(granted: Granted, backend: Backend): [string, Record<string, string>]
-  /** Where the tokens stay here: what is done once the application has come with the ticket. */
+  /** Where the backend keeps the tokens: connects the account, once the application has come with the ticket. */
   connect?: (backend: Backend, scope: Scope, tokens: OAuthTokens) => Promise<void>
 }
 
-/** The services that can be connected to a vault. A tracker's tokens go to the application. */
+/**
+ * The services that can be connected to a vault. The tokens of a tracker go to the application, and those of a calendar
+ * stay here.
+ */
 export const connectable: Record<string, Connectable> = {
   github: {
     name: 'Github',
@@ -40,7 +43,7 @@ export const connectable: Record<string, Connectable> = {
       scope: ['calendarlist.readonly', 'events']
         .map(part => `https://www.googleapis.com/auth/calendar.${part}`)
         .join(' '),
-      // Only then does a lasting token come, also the second time.
+      // Only with these two Google gives a lasting token, also when the account is connected again.
       access_type: 'offline',
       prompt: 'consent',
     },

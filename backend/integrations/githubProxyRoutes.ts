@@ -17,7 +17,7 @@ const headersShape = z.object({
 })
 const passedHeaders = ['link', 'retry-after', 'x-ratelimit-remaining', 'x-ratelimit-reset']
 
-/** Takes the web application's requests to an Enterprise server, which allows no browser to ask. */
+/** Passes on the web application's requests to a GitHub Enterprise server, which takes none from a browser. */
 export function githubProxyRoutes({ server, settings }: Backend): void {
   server.route({
     method: ['GET', 'POST'],

@@ -11,12 +11,12 @@ const mediaPath = /\/rest\/api\/\d\/(?:attachment\/(?:content|thumbnail)|univers
 const mediaHeaders = ['accept-ranges', 'content-length', 'content-range']
 const tokenShape = z.string().regex(/^[!-~]+$/)
 
-/** Takes the web application's requests to Jira, which allows no browser to ask. */
+/** Passes on the web application's requests to Jira, which takes none from a browser. */
 export function jiraProxyRoutes({ server, settings }: Backend): void {
   server.route({
     method: ['GET', 'POST', 'PUT'],
     url: `${JIRA_PROXY_PATH}/*`,
-    // Pictures cannot send headers.
+    // The browser loads pictures itself, and then sends no headers of ours.
     config: { takesTokenInQuery: true },
     async handler({ method, url, headers, body }, reply) {
       const { pathname, searchParams: query } = new URL(url.slice(JIRA_PROXY_PATH.length), 'http://jira')
@@ -44,7 +44,8 @@ export function jiraProxyRoutes({ server, settings }: Backend): void {
           'X-Jira-Answer': 'true',
           'Access-Control-Expose-Headers': 'X-Jira-Answer',
           'Cache-Control': isMedia && answer.status === 200 ? 'private, max-age=3600' : 'no-store',
-          // An attachment is anybody's file, and this address is also that of the web application.
+          // Anybody can have made the attachment, and it is sent from the address of the web application. So none of
+          // its scripts may run.
           'Content-Security-Policy': "sandbox; default-src 'none'; style-src 'unsafe-inline'",
           'X-Content-Type-Options': 'nosniff',
         })

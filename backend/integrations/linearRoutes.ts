@@ -14,7 +14,10 @@ const proxyShape = z.object({ token: z.string(), body: z.string() })
 
 export function linearRoutes({ server, settings, storage }: Backend): void {
   const grants = new LinearGrants(storage)
-  /** A refresh token is good once, and many requests meet the end of a token together. */
+  /**
+   * Many requests find at the same time that their token has ended, but a refresh token can be used only once. So they
+   * share one renewal.
+   */
   const renewals = new SharedWork<string>()
 
   async function renew(scope: Scope, token: string, refused: string): Promise<string> {
@@ -29,7 +32,10 @@ export function linearRoutes({ server, settings, storage }: Backend): void {
     return tokens.access_token
   }
 
-  /** The token that another device was given may have ended too: then the asker comes again. */
+  /**
+   * The answered token may be one that another device was given earlier, and have ended too. Then the application asks
+   * once more, with that one as `refused`.
+   */
   server.post(`${root}/token`, async ({ caller, body }) => {
     const { token, refused } = read(renewalShape, body)
     const key = JSON.stringify([caller.userId, caller.vaultId, token, refused])

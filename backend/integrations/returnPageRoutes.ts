@@ -7,7 +7,7 @@ import { forAnybody } from '../http/guardRoutes'
 import { read } from '../http/Refusal'
 import { connectable } from './connectable'
 
-/** What follows the kind in the text that is handed to the application. */
+/** The fields that are handed to the application, in their order behind the service's name. */
 const handedOver = {
   github: ['access_token', 'state'],
   jira: ['access_token', 'refresh_token', 'expiry_date', 'vaultId'],
@@ -20,8 +20,9 @@ const accounts = new Map([
 const queryShape = z.record(z.string(), z.string())
 
 /**
- * A pop-up tells the window that opened it. The application's own sign-in window has a bridge, which may come a moment
- * after the page. Any other browser opens a link.
+ * How the result gets from this page into the application. A pop-up tells the window that opened it. The application's
+ * own sign-in window has a bridge, which may come a moment after the page. In any other browser a link opens the
+ * application.
  */
 const script = `
 const link = document.querySelector('a')
@@ -57,8 +58,8 @@ const errorPicture = `<svg role="img" aria-label="error" width="64" height="64" 
   stroke="#e5534b" stroke-width="1.5" stroke-linecap="round"><circle cx="12" cy="12" r="10"/><path d="M12 7v6m0 4v.01"/></svg>`
 
 /**
- * The pages on which connecting an account ends. They are plain ones: the application is open elsewhere. The backend
- * sends them at the address to which the service returns; theirs would hold the tokens.
+ * The pages on which connecting an account ends. They are plain pages, since the application is open elsewhere. The
+ * backend sends them at the very address to which the service returns: an address of their own would hold the tokens.
  */
 export function returnPageRoutes(backend: Backend): void {
   const { server } = backend

@@ -14,7 +14,7 @@ interface Listener extends Scope {
 
 const authShape = z.object({ token: z.string(), clientId: z.string().optional() })
 
-/** Tells an account's other devices that there is something to fetch. They send nothing this way. */
+/** Tells an account's other devices that there is something to fetch. Devices send nothing through these sockets. */
 export class LiveSockets {
   private readonly server: Server
   private readonly listenersByUser = new Map<string, Set<Listener>>()
@@ -44,7 +44,7 @@ export class LiveSockets {
     this.emit(writer, 'change', { entity: kind })
   }
 
-  /** To everybody on the namespace of the scope, but for the client that it names. */
+  /** Tells everybody who follows the vault, but for the client that has made the change. */
   emit(scope: Scope & { clientId?: string }, event: string, payload: object): void {
     for (const { socket, vaultId, clientId } of this.listenersByUser.get(scope.userId) ?? []) {
       const isWriter = clientId !== undefined && clientId === scope.clientId
@@ -52,14 +52,14 @@ export class LiveSockets {
     }
   }
 
-  /** One session of a user, or all. */
+  /** Ends the sockets of one session, or all of the user. */
   disconnect(userId: string, endedSession?: string): void {
     for (const { socket, sessionId } of this.listenersByUser.get(userId) ?? []) {
       if (endedSession === undefined || sessionId === endedSession) socket.disconnect()
     }
   }
 
-  /** All of the writer's other devices, which then connect again. */
+  /** Ends the sockets of all of the writer's other devices, which then connect again. */
   disconnectOthers({ userId, clientId }: { userId: string; clientId?: string }): void {
     for (const listener of this.listenersByUser.get(userId) ?? [])
       if (clientId === undefined || listener.clientId !== clientId) listener.socket.disconnect()

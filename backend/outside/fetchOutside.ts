@@ -23,7 +23,10 @@ const mostBeingRead = 8 * largestAnswer
 const mostRedirects = 5
 const longestWait = 30_000
 
-/** Bytes that stand in memory. Strangers may ask for pictures, as often as they like. */
+/**
+ * Bytes of foreign answers that stand in memory for all callers together. Strangers may ask for pictures too, as often
+ * as they like.
+ */
 let beingRead = 0
 
 const privateAddresses = new BlockList()
@@ -36,7 +39,10 @@ for (const range of [
   privateAddresses.addSubnet(network!, Number(prefix), range.includes(':') ? 'ipv6' : 'ipv4')
 }
 
-/** Fetches an address that a user has chosen: never one in the backend's own network, after redirects neither. */
+/**
+ * Fetches an address that a user has chosen, but never one in the backend's own network. That also holds for an address
+ * to which another server redirects.
+ */
 export async function fetchOutside(
   settings: Pick<Settings, 'allowsPrivateAddresses'>,
   address: string,
@@ -46,7 +52,10 @@ export async function fetchOutside(
   return { ...answer, body: await readAll(answer.body) }
 }
 
-/** The same for what may be larger than memory allows, such as a film: the body is still on its way. */
+/**
+ * Like `fetchOutside`, for what may be too large for the memory, such as a film. It answers when the body begins to
+ * come.
+ */
 export function streamOutside(
   settings: Pick<Settings, 'allowsPrivateAddresses'>,
   address: string,
@@ -73,7 +82,7 @@ async function open(
 
       response.destroy()
       const next = new URL(headers.location, url)
-      // What was meant for one host, such as a token, is not for another.
+      // The headers, such as one with a token, were meant for the first server only.
       const { Range } = request.headers ?? {}
       if (next.origin !== url.origin) request = Range ? { headers: { Range } } : {}
       address = next.href
@@ -110,7 +119,10 @@ async function send(
   })
 }
 
-/** Breaks off what is larger than anything that is shown or read, and what no longer comes. */
+/**
+ * Yields the body in parts. It fails when the body is larger than anything that we show or read, and when nothing more
+ * comes.
+ */
 export async function* takeParts(response: IncomingMessage): AsyncGenerator<Buffer> {
   response.setTimeout(longestWait, () => response.destroy())
   let size = 0

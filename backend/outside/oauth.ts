@@ -21,7 +21,7 @@ class ProviderFailure extends Error {
   }
 }
 
-/** Where a person is sent to allow something. The query needs `redirect_uri`, `scope` and `state`. */
+/** Makes the address at which a person allows us something. The query needs `redirect_uri`, `scope` and `state`. */
 export function authorizeAddress({ authorizeUrl, clientId }: OAuthSettings, query: Record<string, string>): string {
   return `${authorizeUrl}?${new URLSearchParams({ client_id: clientId, response_type: 'code', ...query })}`
 }
@@ -30,7 +30,10 @@ export function exchangeCode(keys: OAuthSettings, code: string, redirectUri: str
   return askForTokens(keys, { grant_type: 'authorization_code', redirect_uri: redirectUri, code })
 }
 
-/** Refuses with 403 when the provider no longer takes the token, and with 502 when it is merely out of order. */
+/**
+ * Refuses with 403 when the provider no longer takes the token, so that the account has to be connected again. Refuses
+ * with 502 when the provider is merely out of order.
+ */
 export async function renewTokens(keys: OAuthSettings, refreshToken: string): Promise<OAuthTokens> {
   try {
     return await askForTokens(keys, { grant_type: 'refresh_token', refresh_token: refreshToken })

@@ -12,9 +12,10 @@ export const withPicture = z.object({ url: z.string().max(4000) })
 
 const longestDrawing = 30_000
 
-/** Pictures of foreign servers, for windows around which there is no host that could look at them. */
+/** Fetches pictures from foreign servers for browsers. On the desktop the host looks at them. */
 export function pictureRoutes({ server, settings }: Backend): void {
-  // Earlier windows cannot send headers, and follow a redirection.
+  // Earlier versions of the application let the browser load the picture, without headers. They have to be redirected
+  // where newer ones get a refusal.
   server.get(picturesPath, { config: { takesTokenInQuery: true } }, ({ query, headers }, reply) =>
     sendPicture(settings, read(withPicture, query).url, reply, !headers.authorization),
   )
@@ -30,7 +31,7 @@ export async function sendPicture(
     if (error instanceof Refusal && error.statusCode === 403) return null
     throw error
   })
-  // What lies in the reader's own network is no stranger's, and only they can reach it.
+  // The picture lies in a private network, which only its reader can reach.
   if (!answer && !followsRedirection) throw new Refusal(onlyForReader, 'only the reader can reach it')
   if (!answer) return reply.redirect(new URL(address).href)
 
@@ -41,12 +42,14 @@ export async function sendPicture(
   }
   reply.headers({
     'Cache-Control': 'private, max-age=3600',
-    // It is anybody's, and this address is also that of the web application.
+    // Anybody can have made the picture, and it is sent from the address of the web application. So none of its scripts
+    // may run.
     'Content-Security-Policy': "sandbox; default-src 'none'; style-src 'unsafe-inline'",
   })
   const type = headers['content-type'] ?? 'application/octet-stream'
   if (!/svg|xml/i.test(type)) {
-    // Browsers know a picture by its bytes. A page that came from here would look like one of ours.
+    // Browsers know a picture by its bytes, so its type need not be right. But a web page that was sent as one would
+    // look like ours.
     return reply.type(/^image\//i.test(type) ? type : 'application/octet-stream').send(Readable.from(takeParts(body)))
   }
 

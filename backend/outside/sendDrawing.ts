@@ -5,12 +5,12 @@ import { ShortMemory } from '../http/ShortMemory'
 
 const day = 24 * 3600_000
 /**
- * What is sent in place of a drawing, by the digest of its bytes; null where it is sent itself. To measure it for each
- * visitor would hold up all others.
+ * What is sent in place of each drawing, by the digest of its bytes. Null for one that is sent itself. If it were
+ * measured anew for each visitor, all others would have to wait.
  */
 const replacements = new ShortMemory<Uint8Array | null>(day)
 
-/** One that would hold up the window is left out, as the host does it on the desktop. */
+/** Sends an SVG drawing. One that would hold up the window is replaced, as the host does it on the desktop. */
 export function sendDrawing(bytes: Buffer, reply: FastifyReply): FastifyReply {
   const digest = createHash('sha256').update(bytes).digest('base64')
   let replacement = replacements.get(digest)

@@ -20,7 +20,10 @@ export interface StoredRecord {
 export interface Written {
   id: string
   revision?: number
-  /** It has come into a published folder or left one, and the writer has yet to hear what follows. */
+  /**
+   * The record has come into a published folder, or has left one. That changes it once more, and its writer has yet to
+   * fetch the change.
+   */
   isSettled?: boolean
 }
 
@@ -34,9 +37,9 @@ export interface Span {
 }
 
 export interface List {
-  /** As JSON texts, in which they are stored and sent. */
+  /** JSON texts, as they are stored and sent. */
   entries: Iterable<string>
-  /** Continues a list that the limit has cut. */
+  /** Where a list that the limit has cut goes on. */
   next?: number
 }
 
@@ -64,12 +67,18 @@ export class Records {
     this.start = Math.max(this.lastRevision + 1, Date.now() * 1000)
   }
 
-  /** Never goes back, whatever the machine's clock does: devices ask for what came since. */
+  /**
+   * The time by the backend's clock. It never goes back, even if the machine's clock does: devices ask for what came
+   * since a time.
+   */
   now(): number {
     return (this.lastTime = Math.max(this.lastTime, Date.now()))
   }
 
-  /** For a device that has seen these revisions: what is no longer known since a backup was put back. */
+  /**
+   * A device names revisions that it has seen. If a backup was put back that does not know them all, this answers what
+   * was lost.
+   */
   findLost(revisions: number[]): LostRevisions | null {
     const { storage, start, lastRevision } = this
     const gaps = revisions.flatMap(revision => {
@@ -96,7 +105,7 @@ export class Records {
     return row && !row.isDeleted ? (JSON.parse(this.open(row.body)) as StoredRecord) : undefined
   }
 
-  /** By their ids; null for one that was deleted. */
+  /** Finds records by their ids. Null stands for one that was deleted. */
   findAll({ userId, vaultId }: Scope, kind: Kind, ids: string[]): Map<string, StoredRecord | null> {
     const rows = this.storage.all<{ id: string; body: string; isDeleted: 0 | 1 }>(
       `SELECT id, body, isDeleted FROM records
@@ -118,7 +127,8 @@ export class Records {
       `SELECT revision FROM records
        WHERE userId = ? AND vaultId = ? AND kind = ? AND isDeleted = ? AND receivedAt >= ? AND revision > ?
        ORDER BY receivedAt, revision LIMIT ?`,
-      // To compare them there would take seconds, in which nobody else is answered.
+      // The database would take seconds to leave out the device's own revisions, and nobody else would be answered. So
+      // it reads them all, and they are left out below.
       ...[userId, vaultId, kind, Number(isDeleted), since, after, except.length > 0 ? -1 : limit],
     )
     const isExcepted = withinRuns(except)
@@ -134,7 +144,7 @@ export class Records {
     }
   }
 
-  /** An id that exists is replaced. */
+  /** Stores whole records. One that exists is replaced. */
   create(scope: Scope, kind: Kind, records: StoredRecord[]): Written[] {
     return this.storage.together(() =>
       records.map(({ baseRevision, ...record }) => {
@@ -145,7 +155,10 @@ export class Records {
     )
   }
 
-  /** Lays whole fields over the stored ones. A deletion wins over it: the writer learns of that with its next pull. */
+  /**
+   * Sets the given fields of stored records. A record that was deleted stays so, and the writer learns of that with its
+   * next pull.
+   */
   update(scope: Scope, kind: Kind, changes: StoredRecord[]): Written[] {
     return this.storage.together(() =>
       changes.map(({ baseRevision, ...change }) => {

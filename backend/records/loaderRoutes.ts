@@ -24,7 +24,7 @@ const requestedShape = z
   .max(types.length)
   .refine(tables => new Set(tables.map(({ type }) => type)).size === tables.length, 'a type is named twice')
 
-/** The changes of several tables of a vault in one answer, all as they are when it begins. */
+/** Answers what has changed in several tables of a vault, all as they are when the answer begins. */
 export function loaderRoutes({ server, records }: Backend): void {
   for (const isDeleted of [false, true]) {
     server.post(isDeleted ? `${root}/deletechanges` : root, ({ caller, body }, reply) => {

@@ -23,7 +23,7 @@ export function recordRoutes(backend: Backend): void {
   for (const kind of Object.values(vaultKinds)) routesOf(backend, `${apiRoot}/:vaultId/${kind}`, kind)
 }
 
-/** What was written, and what was deleted, since a time of the backend's clock. */
+/** Two routes: what was written, and what was deleted, since a time of the backend's clock. */
 export function listRoutes({ server, records }: Backend, root: string, kind: Kind): void {
   for (const isDeleted of [false, true]) {
     server.get(isDeleted ? `${root}/deletechanges` : root, ({ caller, query }, reply) => {
@@ -43,7 +43,7 @@ function routesOf(backend: Backend, root: string, kind: Kind): void {
     return written
   })
 
-  // They come and go with their bytes.
+  // Images have routes of their own, by which they come and go with their bytes.
   if (kind === 'images') return
 
   server.get(`${root}/:id`, ({ caller, params }) => {
@@ -64,7 +64,10 @@ function routesOf(backend: Backend, root: string, kind: Kind): void {
     return save(caller, batch.records, batch.create)
   })
 
-  /** Answers no more than id and revision: the writer has the rest, and a first upload would come back whole. */
+  /**
+   * Answers no more than ids and revisions. The writer has the rest, and after a first upload all of it would come
+   * back.
+   */
   function save(caller: Caller, changes: StoredRecord[], create: boolean): Written[] {
     requireSealed(records, caller, changes)
     const written = records[create ? 'create' : 'update'](caller, kind, changes)

@@ -19,7 +19,7 @@ export function sendImage({ storage, records }: Backend, scope: Scope, id: strin
   const ext = String(records.find(scope, 'images', id)?.['ext']).toLowerCase()
   const type = imageTypes.get(ext) ?? 'application/octet-stream'
   const bytes = Buffer.from(stored.bytes)
-  // A drawing can hold scripts, and the web application lives at this very origin.
+  // An SVG drawing can hold scripts, and it is sent from the address of the web application. So none may run.
   reply.header('Content-Security-Policy', "sandbox; default-src 'none'; style-src 'unsafe-inline'")
   return type === 'image/svg+xml' ? sendDrawing(bytes, reply) : reply.type(type).send(bytes)
 }

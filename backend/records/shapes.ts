@@ -7,5 +7,5 @@ export const recordShape = withId.loose()
 
 export const batchShape = z.object({ records: z.array(recordShape).max(1000), create: z.boolean() })
 
-/** The most that one request may bring. */
+/** Bytes that one request may bring at most. */
 export const largeBody = { bodyLimit: 64 * 1024 * 1024 }

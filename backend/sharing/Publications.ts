@@ -13,31 +13,34 @@ import type { Storage } from '../storage/Storage'
 import { toPublicContent, type PublicContent } from './toPublicContent'
 
 export type SharedKind = 'documents' | 'projects'
-/** What names a published record to strangers. */
+/** What strangers get to know of a published page or folder: its name, its icon and its address. */
 export type PublicLink = Pick<StoredRecord, 'id'> & Record<string, unknown>
 
 export interface Publication extends Scope {
   sharingUuid: string
   id: string
   parentId: string | null
-  /** The way to a page's file from the folder that the page lies in. */
+  /** The path of a page's file, from the folder in which the page lies. */
   file: string | null
   link: PublicLink
 }
 
 interface PublishedContent extends PublicContent {
-  /** As the page remembers them. */
+  /** The events that the page shows, as it remembers them. */
   events?: SharedPage['events'] | null
 }
 
 const deepestFolder = 200
 
-/** Of what is not public any more only the address stays, so that nobody else can take it. */
+/**
+ * When something is no longer public, all but its address is removed. The address stays, so that nobody else can take
+ * it.
+ */
 const withdrawn = 'parentId = NULL, place = NULL, link = NULL, content = NULL, file = NULL'
 
 /**
- * What strangers may see. It is worked out when a record is written, so that neither a visit can cost much nor an
- * answer hold anything else.
+ * What strangers may see of pages and folders. It is worked out when a record is written and not when it is visited. So
+ * no visit costs much, and no answer can hold anything else.
  */
 export class Publications {
   constructor(
@@ -45,7 +48,7 @@ export class Publications {
     private readonly tokens: Pick<Tokens, 'revokeAccess'>,
   ) {}
 
-  /** Takes over how a record was written, in the same transaction. */
+  /** Called in the transaction that writes a record: what strangers see follows it. */
   follow({ userId, vaultId }: Scope, kind: SharedKind, record: StoredRecord): void {
     const { id, sharingUuid } = record
     this.storage.run(
@@ -57,11 +60,13 @@ export class Publications {
     const isPage = kind === 'documents'
     const { order, content } = record
     const link = pick(record, 'id', isPage ? 'title' : 'name', 'icon', 'sharingUuid')
-    // Strangers may have read the page with a token in it. The device that has it gets another one.
+    // Older pages hold access tokens in the addresses of their pictures, and strangers may have read them. Such a token
+    // ends, and its device gets another one.
     const html = withoutTokens(isPage && typeof content === 'string' ? content : '', token =>
       this.tokens.revokeAccess(token),
     )
-    // An address stays with the record that first had it: whoever has seen it cannot put a page of their own there.
+    // An address stays with the record that first had it. Otherwise anybody who has seen the address could put a page
+    // of their own there.
     this.storage.run(
       `INSERT INTO shares VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE
        SET vaultId = excluded.vaultId, parentId = excluded.parentId, place = excluded.place, link = excluded.link,
@@ -74,8 +79,9 @@ export class Publications {
   }
 
   /**
-   * What is in a published folder is public for as long as it is there, also when the device that moves it has not heard
-   * of that. Sealed rows can only be changed by devices.
+   * Whatever is put into a published folder becomes public, and stops being so when it leaves. The backend sees to
+   * that, since the device that moves a page may not have heard that the folder is published. Sealed rows can only be
+   * changed by devices.
    */
   settle(scope: Scope, kind: SharedKind, record: StoredRecord, before?: StoredRecord): SharingChange | null {
     const [place, placeBefore] = [placeOf(kind, record), before ? placeOf(kind, before) : null]
@@ -94,7 +100,7 @@ export class Publications {
     this.storage.run(`UPDATE shares SET ${withdrawn} WHERE userId = ? AND vaultId = ?`, userId, vaultId)
   }
 
-  /** Works out what was published by an earlier version. */
+  /** Works out what strangers see of records that were published before a new version of the backend. */
   catchUp(records: Records): void {
     const shares = this.storage.all<Scope & { kind: SharedKind; id: string }>("SELECT * FROM shares WHERE link = ''")
     for (const share of shares) {
@@ -117,7 +123,7 @@ export class Publications {
     return JSON.parse(row!.content) as PublishedContent
   }
 
-  /** Those of the records that are published. */
+  /** The public links of those records that are published. */
   linksTo({ userId, vaultId }: Scope, kind: SharedKind, ids: string[]): PublicLink[] {
     return this.links(
       `WHERE userId = ? AND vaultId = ? AND kind = ? AND id IN (SELECT value FROM json_each(?))`,
@@ -130,13 +136,13 @@ export class Publications {
     return this.links(where, userId, vaultId, kind, id)
   }
 
-  /** The published pages that a page links by the way to their files: the public address of each. */
+  /** A page can link others by the paths of their files. Answers the public address of each that is published. */
   pagesAt({ userId, vaultId, parentId, file }: Publication, addresses: string[]): Map<string, string> {
     if (addresses.length === 0) return new Map()
     const pathOfFolder = this.folderPaths({ userId, vaultId })
     const pathOf = (folderId: string | null, name: string | null) => `${pathOfFolder(folderId)}${name}`
     const ownPath = pathOf(parentId, file)
-    // A page's file is named here as it would be made, whatever ending it has on a device.
+    // The file of a page can have another ending on some device. Here every path gets the one that new files have.
     const paths = addresses.map(address => {
       const path = findAddressedFile(address, ownPath, '')
       return path && `${withoutPageEnding(path)}.md`
@@ -157,8 +163,8 @@ export class Publications {
   }
 
   /**
-   * The images that a page names by the way to their files: the id of each. A name alone could be that of somebody's
-   * private picture, and finds only what belongs to the page.
+   * A page can name images by the paths of their files. Answers the id of each. Where only the name of a file matches,
+   * the image counts only if it belongs to the page: it could be somebody's private picture.
    */
   imagesAt({ userId, vaultId, id, parentId, file }: Publication, addresses: string[]): Map<string, string> {
     if (addresses.length === 0) return new Map()
@@ -186,7 +192,10 @@ export class Publications {
     )
   }
 
-  /** Null where nobody can tell. An image without a folder lies beside its page, if that has none either. */
+  /**
+   * The folder in which an image lies; null where nobody can tell. Without a folder of its own, the image lies beside
+   * its page, which must not have one either.
+   */
   private folderOf(
     { userId, vaultId }: Scope,
     { folderId, entityId }: Image,
@@ -204,8 +213,9 @@ export class Publications {
   }
 
   /**
-   * Answers the paths of folders, with "/" at the end. The name of a private folder can be sealed, and its id is as good
-   * here. Below very many folders a path begins anew: it would take longer to write than anybody's folders are worth.
+   * Answers the paths of folders, with "/" at the end. The name of a private folder can be sealed, and then its id
+   * stands in the path. Below very many folders a path begins anew, since nobody's folders are worth the time that a
+   * longer one takes.
    */
   private folderPaths({ userId, vaultId }: Scope): (folderId: string | null) => string {
     const top = { path: '', depth: 0 }
@@ -220,7 +230,7 @@ export class Publications {
           ...[userId, vaultId, id],
         )
         way.push({ id, name: folder?.name })
-        // A folder that lies in itself ends there.
+        // A folder that lies in itself counts as one at the top.
         known.set(id, top)
         id = folder?.parentId ?? null
       }

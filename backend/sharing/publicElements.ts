@@ -3,7 +3,7 @@ import { videoEmbedAddress } from '@/shared/pageHtml/patterns/videos'
 
 export type Attributes = Partial<Record<string, string>>
 
-/** Those of a stored element that strangers get. */
+/** Picks those of a stored element's attributes that strangers get. */
 type PublicAttributes = (stored: Attributes) => Attributes
 
 /** An image in somebody's vault. Its address may hold the token of its owner. */

@@ -13,7 +13,7 @@ import { writeAttributes, type Reference } from './toPublicContent'
 
 const addressShape = z.object({ sharingUuid: z.string(), id: z.string().default('') })
 
-/** What is published is there for anybody who has its address, as long as the record bears that address. */
+/** Anybody who has the address of something published can read it, for as long as its record bears that address. */
 export function sharingRoutes(backend: Backend): void {
   const { server, settings, records, publications } = backend
 

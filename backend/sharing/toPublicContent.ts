@@ -5,7 +5,7 @@ import { findAddresses, findPictures, readDefinition, type Addresses } from '@/s
 import { readAttributes } from '@/shared/pageHtml/plainWords'
 import { publicElements, webAddress, type Attributes } from './publicElements'
 
-/** What an element shows or leads to: a record by its id, or a file by the way to it. */
+/** What an element shows or links: a record by its id, or a file by its path. */
 export interface Reference {
   kind: 'page' | 'event' | 'pageFile' | 'imageFile'
   name: string
@@ -13,28 +13,31 @@ export interface Reference {
 
 /** The text of a page as strangers get it. */
 export interface PublicContent {
-  /** Its HTML, cut where an attribute would name another record: whether that is public can change at any time. */
+  /**
+   * The HTML, cut in pieces where an attribute names another record. Whether that record is public can change at any
+   * time, so it is looked up for each visitor.
+   */
   parts: string[]
-  /** Those between the parts. */
+  /** What stands between the parts. */
   references: Reference[]
-  /** The ids of the images that are blocks of their own. */
+  /** The ids of images that stand as blocks, not in a line of text. */
   images: string[]
 }
 
-/** What only begins like a tag counts as one, and goes whole. */
+/** Finds the tags of a page. Text that only begins like a tag counts as one too, and is left out. */
 const markup =
   /<!--[^]*?(?:-->|$)|<(?<slash>\/?)(?<name>[a-z][a-z\d-]*)(?:\s[^<>"']*(?:(?:"[^"]*"|'[^']*')[^<>"']*)*)?>|<[a-z/!?][^<>]*>?/gi
 const mayHoldAddress = /!\[|&lt;img\s|\]:/i
 
 const mentions = new Set(['github-link', 'jira-link', 'linear-link', 'jira-issue'])
 const unreadable = new Set('script style template noscript object svg math textarea select title'.split(' '))
-/** They hold nothing. Older pages may lack their ends. */
+/** Elements without content. In older pages some have no end tag. */
 const single = new Set([
   ...['iframe', 'inline-document-link', 'inline-event'],
   ...[...publicElements.keys()].filter(name => name.includes('-')),
 ])
 
-/** Everybody waits while a page is read. Long books have a tenth of this. */
+/** While a page is read, nobody else is answered. Even long books have only a tenth of this. */
 const mostTags = 200_000
 const tooLarge = '<p>This page is too large to be published.</p>'
 
@@ -59,7 +62,7 @@ class PublicPage {
   private readonly content: PublicContent = { parts: [], references: [], images: [] }
   private readonly addresses: Addresses
   private part = ''
-  /** The element around text that is none for a reader. */
+  /** The name of the element whose text is left out at the moment, such as "script". */
   private hiddenIn = ''
   private codeDepth = 0
 
@@ -97,7 +100,7 @@ class PublicPage {
     if (publicElements.has(name) && !single.has(name)) this.part += `</${name}>`
   }
 
-  /** Images that stand in a line are text, which tells where their files lie. */
+  /** An image in a line of text is stored as markdown, with the path of its file. It becomes an element. */
   addText(text: string): void {
     if (this.hiddenIn) return
     if (this.codeDepth > 0 || !mayHoldAddress.test(text)) return void (this.part += text)
@@ -119,7 +122,7 @@ class PublicPage {
     this.part += escapeText(line.slice(end))
   }
 
-  /** Readers get the words that stand in the page, without the record of the issue. */
+  /** A mention of an issue is shown by its words alone. What the record of the issue holds stays private. */
   private addMention(name: string, { id, key, identifier, url }: Attributes): void {
     this.part += toOrdinaryHtml(`<${name}${writeAttributes({ id, key, identifier, url: webAddress(url) })}>`)
   }

@@ -18,7 +18,7 @@ export class SecretBox {
     return Buffer.concat([nonce, sealer.getAuthTag(), sealed]).toString('base64')
   }
 
-  /** Nothing when the secret is another one by now. */
+  /** Undefined when the secret has changed since the text was sealed. */
   open(text: string): string | undefined {
     try {
       const sealed = Buffer.from(text, 'base64')

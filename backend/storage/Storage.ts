@@ -41,7 +41,9 @@ export class Storage {
     return this.all<Row>(sql, ...values)[0]
   }
 
-  /** All of it or nothing; inside of another, as a part of that. */
+  /**
+   * Does all of the work in one transaction, or nothing of it. Inside of another call it is a part of that transaction.
+   */
   together<Result>(work: () => Result): Result {
     const { database } = this
     if (database.inTransaction) return work()
@@ -51,7 +53,7 @@ export class Storage {
       database.exec('COMMIT')
       return result
     } catch (error) {
-      // A full disk has ended it already.
+      // When the disk is full, the database has ended the transaction by itself.
       if (database.inTransaction) database.exec('ROLLBACK')
       throw error
     }
@@ -65,11 +67,13 @@ export class Storage {
 
   private open(): Database.Database {
     const file = join(this.folder, 'velnor.sqlite')
-    // Made by SQLite, it would be readable by all; the files beside it follow it.
+    // The database would make a file that everybody on the machine can read. The files that it puts beside this one get
+    // the same rights.
     closeSync(openSync(file, 'a', 0o600))
     const database = new Database(file)
     database.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA foreign_keys = ON')
-    // What was replaced by its sealed form, or deleted, must not stay readable in the file's free pages.
+    // Overwrites deleted content with zeros. Otherwise what was deleted, or replaced by its sealed form, could still be
+    // read in the file.
     database.exec('PRAGMA secure_delete = ON')
     return database
   }
@@ -92,12 +96,15 @@ export class Storage {
     }
   }
 
-  /** The log holds former states of records too, until others happen to be written over them. */
+  /**
+   * The log of the database holds former states of records too, until it is written over. So it is emptied from time to
+   * time.
+   */
   private emptyLog(): void {
     try {
       this.database.exec('PRAGMA wal_checkpoint(TRUNCATE)')
     } catch (error) {
-      // On a full disk it stays as it is, and all can still be read.
+      // When the disk is full, the log stays as it is, and everything can still be read.
       console.error('The log of the database could not be emptied', error)
     }
   }

@@ -6,13 +6,13 @@ import { DataFolderError } from './DataFolderError'
 const ownFiles = /^(?:velnor\.sqlite.*|lock.*|secret|mail)$/
 
 /**
- * Makes the folder private, and takes it for this process alone: of two backends on one database each would give out
- * the same revisions. The system takes the lock back however the process ends.
+ * Makes the folder private, and takes it for this process alone, since two backends on one database would give the same
+ * revisions to different records. The system lifts the lock however the process ends.
  */
 export function claimFolder(folder: string): Database.Database {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   const names = readdirSync(folder)
-  // A folder that holds other things too is not ours to close.
+  // A folder that also holds other things may have other users, so only our own files become private.
   if (names.every(name => ownFiles.test(name))) chmodSync(folder, 0o700)
   for (const name of names.filter(name => name.startsWith('velnor.sqlite'))) chmodSync(join(folder, name), 0o600)
 

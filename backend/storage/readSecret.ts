@@ -3,7 +3,7 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Settings } from '../settings'
 
-/** The deployment's own, or one that is made at the first start and kept beside the database. */
+/** The secret from the settings, or one that is made at the first start and kept beside the database. */
 export function readSecret({ secret, data }: Settings): string {
   if (secret) return secret
   const file = join(data, 'secret')

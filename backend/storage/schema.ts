@@ -66,8 +66,8 @@ export const schemaSteps = [
      sealed TEXT NOT NULL,
      PRIMARY KEY (userId, vaultId, id)
    );`,
-  // What strangers may see of a record stands beside its address. Without a link they see nothing; an empty one is
-  // still to be worked out.
+  // What strangers may see of a record now stands beside its address. Where `link` is null they see nothing; where it
+  // is empty, it is still to be worked out.
   `ALTER TABLE shares ADD COLUMN parentId TEXT;
    ALTER TABLE shares ADD COLUMN place;
    ALTER TABLE shares ADD COLUMN link TEXT;
@@ -76,10 +76,11 @@ export const schemaSteps = [
    CREATE INDEX sharesByRecord ON shares (userId, vaultId, kind, id);
    CREATE INDEX sharesByParent ON shares (userId, vaultId, kind, parentId);
    CREATE INDEX imagesByName ON records (userId, vaultId, json_extract(body, '$.name')) WHERE kind = 'images';`,
-  // What is public of a page is worked out anew, together with the way to its file, by which other pages may link it.
+  // Works out anew what is public of all pages, now with the paths of their files, by which other pages may link them.
   `ALTER TABLE shares ADD COLUMN file TEXT;
    UPDATE shares SET link = '' WHERE link IS NOT NULL;`,
-  // The address of a deleted account's page is still in other people's hands: nobody may put a page of their own there.
+  // Remembers the addresses of deleted accounts' pages. They are still in other people's hands, and nobody may put a
+  // page of their own there.
   `CREATE TABLE formerAddresses (sharingUuid TEXT PRIMARY KEY);
    CREATE TRIGGER keepFormerAddresses AFTER DELETE ON shares BEGIN
      INSERT OR IGNORE INTO formerAddresses VALUES (OLD.sharingUuid);
@@ -90,8 +91,9 @@ export const schemaSteps = [
    END;
    UPDATE shares SET parentId = NULL, place = NULL, content = NULL, file = NULL WHERE link IS NULL;
    UPDATE shares SET link = '' WHERE link IS NOT NULL;`,
-  // Access tokens are taken out of the texts.
+  // Works out anew what is public of all pages, now without the access tokens that some texts hold.
   `UPDATE shares SET link = '' WHERE link IS NOT NULL;`,
-  // The first revision of each start, and the last before it. Between them are those that only a lost copy has given.
+  // The first revision of each start, and the last one before it. A revision between the two was given by a database
+  // that was lost, before a backup took its place.
   `CREATE TABLE starts (first INTEGER PRIMARY KEY, before INTEGER NOT NULL);`,
 ]

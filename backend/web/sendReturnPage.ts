@@ -3,8 +3,8 @@ import { escape } from 'lodash-es'
 import { contentSecurityPolicy } from '@/shared/contentSecurityPolicy'
 
 /**
- * In the application's own sign-in window the result goes over its bridge, which may come a moment after the page; from
- * a browser it goes by a link.
+ * How the result gets into the application. Its own sign-in window has a bridge, which may come a moment after the
+ * page. From a browser a link opens the application.
  */
 const script = `
 const { href, dataset: { method, result } } = document.querySelector('a')
@@ -19,7 +19,7 @@ const timer = setInterval(() => {
 
 const style = `html { color-scheme: dark light; font: 15px system-ui; text-align: center } body { margin-top: 30vh }`
 
-/** The last page of a sign-in that an installed application began. */
+/** The page on which a sign-in ends that an installed application has begun. */
 export function sendReturnPage(
   reply: FastifyReply,
   { action, method, result }: { action: string; method: 'login' | 'addIntegration'; result: string },

@@ -9,7 +9,10 @@ import type { Backend } from '../Backend'
 import { forAnybody } from '../http/guardRoutes'
 import { Refusal } from '../http/Refusal'
 
-/** The web application: the pages of the desktop, told by the page itself where the backend is. */
+/**
+ * Serves the web application. It has the same pages as the desktop, and a tag in the page tells it where the backend
+ * is.
+ */
 export function webRoutes({ server, settings, pages }: Backend): void {
   server.register(staticFiles, { serve: false, cacheControl: false })
   const served = new Set<string>()
@@ -25,7 +28,8 @@ export function webRoutes({ server, settings, pages }: Backend): void {
     const isFile = /\.\w+$/.test(path) && path !== 'index.html'
     const page = isFile ? '' : await readFile(join(folder, 'index.html'), 'utf8')
     const home = findFolder(path)
-    // The built files have their content's hash in their names. That one is missing may change with the next build.
+    // Built files have a digest of their content in their names, so browsers may keep them. A file that is missing now
+    // may be there after the next build.
     reply.header('Cache-Control', home ? 'public, max-age=31536000, immutable' : 'no-cache')
     reply.header('Content-Security-Policy', contentSecurityPolicy(page, origins))
     if (isFile) return reply.sendFile(path, home ?? folder)
@@ -34,7 +38,10 @@ export function webRoutes({ server, settings, pages }: Backend): void {
     return reply.type('text/html').send(page.replace('</head>', () => `${tag}</head>`))
   })
 
-  /** A page that was open when a newer build took its place still loads its parts from its own. */
+  /**
+   * Finds the build that has this file. A page that was open before a newer build came still loads the files of its
+   * own.
+   */
   function findFolder(path: string): string | undefined {
     if (!path.startsWith('assets/')) return undefined
     return [...served].findLast(folder => existsSync(join(folder, path)))

@@ -7,19 +7,19 @@ import { GoogleGrants } from './GoogleGrants'
 
 interface GoogleRequest {
   method: string
-  /** Its pieces, as they are. */
+  /** The parts of the path, not yet escaped. */
   path: string[]
   query?: Record<string, string>
   body?: unknown
 }
 
-/** Google's last an hour. */
+/** Milliseconds, and a little less than the hour for which Google's access tokens are good. */
 const ACCESS_TOKEN_LIFE = 50 * 60_000
 
 /** Asks Google Calendar in the name of a connected account. 403 means that it has to be connected again. */
 export class GoogleCalendarApi {
   private readonly grants: GoogleGrants
-  /** By refresh token. */
+  /** Found by the refresh token from which each was made. */
   private readonly accessTokens = new ShortMemory<string>(ACCESS_TOKEN_LIFE)
 
   constructor(private readonly backend: Backend) {
@@ -53,7 +53,10 @@ export class GoogleCalendarApi {
   }
 }
 
-/** Google's 401 must not look like ours, nor its rate limit like a refusal. */
+/**
+ * Google's 401 would tell the application that its own token has ended. And Google also answers 403 when there were too
+ * many requests, which is no refusal.
+ */
 function statusOf(status: number, text: string): number {
   if (status === 403 && /usageLimits|LimitExceeded|quotaExceeded/.test(text)) return 429
   if (status === 401) return 403

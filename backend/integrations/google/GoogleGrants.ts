@@ -3,8 +3,8 @@ import type { Scope } from '../../records/Records'
 import { SecretBox } from '../../storage/SecretBox'
 
 /**
- * The lasting tokens of connected Google accounts. They are sealed under the application's secret at Google, without
- * which they would be of no use anyway, and go with their integration or their vault.
+ * The lasting tokens of connected Google accounts. They are sealed with the application's secret at Google, without
+ * which nobody could use them anyway. They are deleted with their integration or their vault.
  */
 export class GoogleGrants {
   constructor(private readonly backend: Pick<Backend, 'settings' | 'storage'>) {}
@@ -30,7 +30,7 @@ export class GoogleGrants {
     )
   }
 
-  /** Nothing too when the secret is another one by now. */
+  /** Undefined also when that secret has changed since. */
   refreshTokenOf({ userId, vaultId }: Scope, integrationId: string): string | undefined {
     const query = 'SELECT sealedToken FROM googleGrants WHERE userId = ? AND vaultId = ? AND integrationId = ?'
     const row = this.backend.storage.one<{ sealedToken: string }>(query, userId, vaultId, integrationId)

@@ -11,8 +11,8 @@ import { GoogleGrants } from './GoogleGrants'
 const RUN_INTERVAL = 10 * 60_000
 
 /**
- * Keeps the account's token and gives the vault its record. The record of an account that is connected again stays as
- * it is: by now it may be sealed.
+ * Keeps the account's token, and makes a record of the integration in the vault. When the account was connected before,
+ * its record stays as it is: by now a device may have sealed it.
  */
 export async function connectGoogleCalendar(backend: Backend, scope: Scope, tokens: OAuthTokens): Promise<void> {
   const { live, records, settings } = backend
@@ -41,7 +41,10 @@ export async function connectGoogleCalendar(backend: Backend, scope: Scope, toke
   live.announce(scope, 'integrations')
 }
 
-/** A vault that has come back to the cloud has its record still, and none of the account's tokens. */
+/**
+ * After a vault has left the cloud and come back, it still has the record, but the backend has none of the account's
+ * tokens.
+ */
 function findRecordOf(records: Backend['records'], scope: Scope, email: string): string | undefined {
   const { entries } = records.list(scope, 'integrations', { since: 0, isDeleted: false })
   const integrations = [...entries].map(text => JSON.parse(text) as Integration)

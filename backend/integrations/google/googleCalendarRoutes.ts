@@ -12,7 +12,7 @@ import { GoogleCalendarApi } from './GoogleCalendarApi'
 
 const root = `${apiRoot}/:vaultId/integrations/google_calendar/:integrationId/calendars/:calendarId`
 const notifications = `${apiRoot}/integrations/google_calendar/notifications`
-/** Of a channel on which Google tells of changes. Without one, the devices still ask from time to time. */
+/** For so long Google tells of changes once it is asked to. Without that, the devices still ask from time to time. */
 const CHANNEL_SECONDS = 7 * 24 * 3600
 
 const pathPiece = z.string().regex(/[^.]/)
@@ -21,10 +21,10 @@ const listShape = z
   .object({ timeMin: z.string(), timeMax: z.string(), syncToken: z.string(), pageToken: z.string() })
   .partial()
 const eventShape = z.record(z.string(), z.unknown())
-/** Guests hear of what is changed, as they do at Google. */
+/** Google then tells the guests of an event what has changed, as it does in its own calendar. */
 const toGuests = { sendUpdates: 'all' }
 
-/** The events of connected Google accounts. They pass through, and none is kept. */
+/** Passes the events of connected Google accounts on. None is kept here. */
 export function googleCalendarRoutes(backend: Backend): void {
   const { server, settings, live } = backend
   const api = new GoogleCalendarApi(backend)
@@ -69,7 +69,8 @@ export function googleCalendarRoutes(backend: Backend): void {
     return {}
   })
 
-  // Only Google knows a channel's id. Its notices have no body, whatever their headers say.
+  // Google calls this when a calendar has changed. Nobody else knows the id of the channel. The notice has no body,
+  // whatever its headers say.
   server.register(notices => {
     notices.removeAllContentTypeParsers()
     notices.addContentTypeParser('*', (_request, _body, done) => done(null))
@@ -81,7 +82,10 @@ export function googleCalendarRoutes(backend: Backend): void {
   })
 }
 
-/** Google merges a change into the event: one that turns from hours to whole days, or back, would keep both. */
+/**
+ * Google merges a change into its event. So when an event turns from hours to whole days, or back, the other form has
+ * to be cleared.
+ */
 function withWholeTimes(body: unknown): calendar_v3.Schema$Event {
   const event: calendar_v3.Schema$Event = read(eventShape, body)
   for (const side of ['start', 'end'] as const) {
