@@ -1,7 +1,7 @@
 import type { CommsFunctions } from '@/shared/bus'
 import type { RuntimeConfig } from '@/shared/config'
 
-/** What runs and tools have of their worker. */
+/** What runs and tools may ask of the worker that they belong to. */
 export interface AssistantContext extends Pick<CommsFunctions, 'emit' | 'invoke'> {
   config: Pick<RuntimeConfig, 'baseUrl' | 'chatService'>
   /** How many milliseconds the chat service may be silent. */

@@ -21,7 +21,7 @@ export class AssistantWorkerService extends WorkerService {
     'assistant generate mermaid': request => this.run('mermaid', request),
     'assistant get tool context': ({ chatId }) => this.history.retrieveToolContext(chatId) ?? null,
     'assistant cancel': ({ chatId }) => this.running.get(chatId)?.abort(),
-    // The tools read through the search index, which has every page already.
+    // The search index has every page already, and the tools read through that.
     'assistant vector index': () => {},
     'assistant vector remove': () => {},
   }

@@ -31,7 +31,8 @@ export function cleanDiagram(diagram: string): string {
     .replace(links, '$1')
     .replace(addresses, '(')
     .replace(tags, '< ')
-  // What is taken out can bring together what was apart.
+  // Taking something out can join what stood on both sides of it into something new to take out. So this goes on until
+  // nothing changes.
   return cleaned === diagram ? cleaned : cleanDiagram(cleaned)
 }
 

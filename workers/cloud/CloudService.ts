@@ -67,7 +67,7 @@ export class CloudService {
     return isAccepted(await this.http.askHealth())
   }
 
-  /** Where there is no host to ask at the address, the backend's time must do. */
+  /** The host can ask the server itself. In a browser the backend tells the time. */
   private async askTime(url: string): Promise<number | undefined> {
     if (this.context.$config.platform !== 'desktop') return (await this.http.askHealth()).date
     const { headers } = await fetchThroughHost(this.context, { url, method: 'HEAD', timeout: 5000 })

@@ -7,7 +7,9 @@ export class CloudWorkerService extends WorkerService {
   override serviceKey: ServiceKey = ServiceKey.CLOUD
   override invokeTimeout = 20_000
 
-  /** Requests of other workers may arrive before the window has said where the backend is. */
+  /**
+   * Resolves when the window has said where the backend is. Requests of other workers can arrive before that, and wait.
+   */
   private readonly operations: Promise<CloudOperations>
   private begin!: (operations: CloudOperations) => void
 

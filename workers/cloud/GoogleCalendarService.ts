@@ -29,7 +29,7 @@ export class GoogleCalendarService {
     return this.http.request('GET', pathOf(calendar, 'events'), { query })
   }
 
-  /** It may be there already: then the answer of a former try was lost. */
+  /** The event may be there already, if the answer to a former try was lost. */
   async createEvent(calendar: InGoogleCalendar, event: IdentifiedGoogleEvent): Promise<CloudResponse<GoogleEvent>> {
     const answer = await this.http.request<GoogleEvent>('POST', pathOf(calendar, 'events'), { body: event })
     return answer.status === CONFLICT ? this.saveEvent(calendar, event) : answer
@@ -47,7 +47,7 @@ export class GoogleCalendarService {
     return this.http.request('DELETE', pathOf(calendar, 'events', eventId))
   }
 
-  /** From then on the vault's live socket tells of changes. */
+  /** Asks Google to tell of changes in this calendar. They then come over the vault's live socket. */
   createWatch(calendar: InGoogleCalendar): Promise<CloudResponse> {
     return this.http.request('POST', pathOf(calendar, 'watch'))
   }

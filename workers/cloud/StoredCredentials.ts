@@ -20,7 +20,7 @@ export class StoredCredentials implements TokenSource {
     return (hasExpired && (await this.renew(accessToken))) || accessToken
   }
 
-  /** Requests that were refused together share one renewal. */
+  /** Requests that were refused at the same time share one renewal. */
   renew(refused: string): Promise<string | null> {
     return (this.renewal ??= this.fetchNew(refused).finally(() => (this.renewal = undefined)))
   }
@@ -38,7 +38,7 @@ export class StoredCredentials implements TokenSource {
     if (response.data?.error === 'session ended') this.reportEnd(refreshToken)
     if (!isAccepted(response) || !response.data) return null
 
-    // Who has logged out meanwhile stays so.
+    // Somebody who has logged out meanwhile must not be logged in again.
     const user = await this.user()
     if (user?.credentials?.refreshToken !== refreshToken) return null
     const entity = { id: user.id, credentials: toOwnClock(response.data, response.date) }
@@ -60,7 +60,10 @@ export class StoredCredentials implements TokenSource {
   }
 }
 
-/** By a clock that runs ahead of the backend's, every token would have run out as soon as it came. */
+/**
+ * Tokens end by the backend's clock. If this device's clock runs ahead, every token would seem to have ended as soon as
+ * it came.
+ */
 function toOwnClock(tokens: SessionTokens, backendTime = Date.now()): SessionTokens {
   const lifetime = new Date(tokens.expiresAt).getTime() - backendTime
   return { ...tokens, expiresAt: new Date(Date.now() + lifetime).toISOString() }

@@ -13,7 +13,7 @@ const watchOperations = new Map([
 
 interface Namespace {
   socket: Socket
-  /** Who waits for it to be connected. */
+  /** Called when the socket is connected. */
   waiting: (() => void)[]
   refusals: number
   retry?: ReturnType<typeof setTimeout>
@@ -32,7 +32,10 @@ export class WebsocketsService {
     private readonly tokens: TokenSource,
   ) {}
 
-  /** Also when the account has new credentials: whom the backend has refused need not wait for the next attempt. */
+  /**
+   * Called at the start, and when the account has new credentials: a socket that the backend has refused need not wait
+   * for its next attempt.
+   */
   initialize(): Promise<void> {
     for (const namespace of this.sockets.values()) {
       namespace.refusals = 0
@@ -60,7 +63,7 @@ export class WebsocketsService {
   }
 
   async disconnectProtocol(vaultId?: VaultId): Promise<void> {
-    // In turn with a registration that still waits for the same.
+    // A call of `registerProtocol` may still wait for the manager, and must have its turn first.
     await this.manager
     this.disconnectSocket(vaultId || configKey)
   }
@@ -113,14 +116,17 @@ export class WebsocketsService {
     return async send => {
       const attempt = ++attempts
       const token = await this.tokens.current().catch(() => null)
-      // The backend hangs up on whoever asks for one namespace twice.
+      // Only the latest attempt answers, since the backend hangs up on whoever asks for one namespace twice.
       if (attempt !== attempts || this.sockets.get(key) !== namespace) return
       namespace.sentToken = token
       send(token ? { clientId: this.context.$config.clientId, token } : { token })
     }
   }
 
-  /** The manager mends a lost line, but gives up on a namespace that the backend refuses, such as a vault not yet sent. */
+  /**
+   * The manager connects again by itself when the line breaks. But it gives up on a namespace that the backend refuses,
+   * such as that of a vault which has not been sent yet.
+   */
   private retryConnection(namespace: Namespace): void {
     const { socket } = namespace
     if (socket.active) return
@@ -151,7 +157,7 @@ export class WebsocketsService {
     if (!namespace) return
     this.sockets.delete(key)
     clearTimeout(namespace.retry)
-    // The manager hands out the same socket next time.
+    // The manager hands out the same socket next time, so it must have no listeners left.
     namespace.socket.off().offAny().disconnect()
     for (const release of namespace.waiting) release()
   }

@@ -46,7 +46,7 @@ class Device extends WorkerService {
 test('another device hears of a write, once, and the writer does not', async () => {
   const account = await backend.register()
   const [writer, reader] = [new Device(account), new Device(account)]
-  // Twice while connecting, and before the vault is in the cloud.
+  // One of them asks twice while it connects, and before the vault is in the cloud.
   const connected = [writer, reader, reader].map(device =>
     device.ask('websockets register namespace', { vaultId: 'v' }),
   )

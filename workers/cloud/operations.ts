@@ -10,7 +10,7 @@ export type CloudOperations = Omit<Handlers<CloudRequests>, 'cloud intialize'>
 export function createOperations(cloud: CloudService): CloudOperations {
   const { GoogleCalendar, Loader, Websockets } = cloud
 
-  /** What the cloud has no place for is answered with nothing. */
+  /** Answers with nothing for a kind of record that the cloud does not have. */
   function withService<Reply>(entity: string, call: (service: CloudEntityService) => Reply): Reply {
     const service = cloud.resolveService(entity)
     return service ? call(service) : ({} as Reply)

@@ -19,7 +19,7 @@ export class IntegrationItems<Row extends { id: string }> extends VaultRecords<R
     return this.listByQuery({ integrationId: { eq: this.owner.id } })
   }
 
-  /** Of an integration that is removed meanwhile nothing stays: it would for ever. */
+  /** Removes the items again if the integration was removed meanwhile. Nobody else ever would. */
   async store(toSave: Change<Row>[], toDelete: { id: string }[] = []): Promise<void> {
     await this.saveAll(toSave)
     await this.deleteAll(toDelete)

@@ -7,9 +7,15 @@ import { VaultRecords } from './VaultRecords'
 
 /** Runs every integration through the runner of its type, and none twice at a time. */
 export class IntegrationProcessor {
-  /** Only in memory: a status that a crash left in a record must not hold anything up. */
+  /**
+   * The integrations that run now. Their records also have a status, but after a crash that would hold them up for
+   * good.
+   */
   private readonly running = new Set<string>()
-  /** Asked for during their run, which may have read too early for what the asker wants to see. */
+  /**
+   * Integrations that were asked for while they ran. They run once more, since the first run may have read too early
+   * for what the asker wants to see.
+   */
   private readonly askedAgain = new Set<string>()
 
   constructor(
@@ -44,7 +50,7 @@ export class IntegrationProcessor {
     return this.forEachIn(vaultId, (integration, runner) => this.runManually(integration, runner))
   }
 
-  /** A calendar of the vault shows that stretch of time. */
+  /** Called when a calendar of the vault shows this stretch of time. */
   processRange(vaultId: string, range: CalendarRange): Promise<void> {
     return this.forEachIn(vaultId, async (integration, runner) => {
       if (runner.wantsRange?.(integration, range)) await this.runManually(integration, runner)
@@ -63,7 +69,10 @@ export class IntegrationProcessor {
     if (this.askedAgain.delete(id)) await this.manualProcessIntegration(vaultId, id)
   }
 
-  /** Side by side: one that fails or takes long stops no other. A locked vault has its turn when it is unlocked. */
+  /**
+   * All run side by side, so that one that fails or takes long stops no other. A locked vault has its turn when it is
+   * unlocked.
+   */
   private async forEachIn(
     vaultId: string,
     work: (integration: Integration, runner: Runner) => Promise<void>,

@@ -10,7 +10,7 @@ import { VaultRecords } from './VaultRecords'
 
 export type RunnerOperations = Partial<Handlers<IntegrationsRequests>>
 
-/** A failure that lies with the service, not with us. Its message is shown to the person. */
+/** A failure of the service, not of ours. The person gets to read its message. */
 export class SourceFailure extends Error {
   constructor(
     message: string,
@@ -29,10 +29,10 @@ export abstract class Runner extends BaseIntegration {
     super()
   }
 
-  /** Fetches and stores. Answers the fields of the record that change with it. */
+  /** Fetches and stores. Answers which fields of the integration's record have changed with that. */
   protected abstract run(integration: Integration, initial: boolean): Promise<Partial<Integration> | void>
 
-  /** Of calendars that fetch only a stretch of time: whether showing this one needs a run. */
+  /** Some calendars fetch only a stretch of time. Tells whether a run is needed to show this one. */
   wantsRange?(integration: Integration, range: CalendarRange): boolean
 
   /** A stored interval can shorten the time between runs, but not lengthen it. */
@@ -51,7 +51,10 @@ export abstract class Runner extends BaseIntegration {
     })
   }
 
-  /** Does the work, and lets the record tell how it goes. After a failure the integration stays due. */
+  /**
+   * Does the work, and notes in the integration's record how it went. After a failure it is tried again with the next
+   * pass.
+   */
   protected async report(integration: Integration, work: () => Promise<Partial<Integration> | void>): Promise<void> {
     if (!(await this.saveFields(integration, { status: IntegrationStatus.PROCESSING }))) return
     try {
@@ -68,8 +71,8 @@ export abstract class Runner extends BaseIntegration {
   }
 
   /**
-   * Records within the record are merged with what is stored, so give only what changed; null clears. False when the
-   * integration was removed meanwhile: a save would bring it back.
+   * Changes only these fields of the integration's record, also within an object such as `data`. Null clears a field.
+   * Answers false when the integration was removed meanwhile, since saving would bring it back.
    */
   protected async saveFields(integration: Integration, fields: Partial<Integration>): Promise<boolean> {
     if (await this.isRemoved(integration)) return false

@@ -10,18 +10,24 @@ const HOUR = 60 * 60_000
 
 type Changed = Partial<Integration> | void
 
-/** Mirrors the issues of a service. Here is what its accounts have in common: turns, tries, failures and the time. */
+/**
+ * Mirrors the issues of a service. All trackers share what is here: accounts take turns, and their tries, failures and
+ * times are noted.
+ */
 export abstract class TrackerRunner<Account extends Integration> extends Runner {
   protected readonly clock = new ServiceClock()
   private readonly turns = new KeyedQueue()
-  /** Of this device since its start: what others have loaded is not here. */
+  /** The last try of each account, on this device and since its start. */
   private readonly lastTries = new Map<string, { time: number; refused?: unknown }>()
 
   private readonly othersReadAt = new Map<string, number>()
 
   protected abstract override run(stored: Account): Promise<Changed>
 
-  /** One that was refused is tried again with new credentials, which may come from another device. */
+  /**
+   * An account that the service has refused is tried again only with new credentials. These may come from another
+   * device.
+   */
   override shouldRun({ id, authStatus, data }: Integration): boolean {
     const last = this.lastTries.get(id)
     if (!data?.credentials) return false
@@ -38,13 +44,15 @@ export abstract class TrackerRunner<Account extends Integration> extends Runner 
     return this.inSight(integration, () => this.execute(integration))
   }
 
-  /** Who asks is to see that something happens, though it may fail as before. */
+  /** Clears the last failure before the run, so that the person who asked sees that something happens. */
   protected async inSight(integration: Integration, run: () => Promise<void>): Promise<void> {
     if (integration.failure) await this.saveFields(integration, { failure: null })
     await run()
   }
 
-  /** What loads for an account is done one after another, each with the record as it is then. */
+  /**
+   * Everything that is loaded for an account is done one after the other, each time with the record as it is by then.
+   */
   protected inTurn(integration: Stored, work: (stored: Account) => Promise<unknown>): Promise<void> {
     return this.turns.run(integration.id, async () => {
       const stored = await this.records<Account>('integrations', integration).retrieve(integration.id)
@@ -52,7 +60,7 @@ export abstract class TrackerRunner<Account extends Integration> extends Runner 
     })
   }
 
-  /** The same, and the record tells how it went. */
+  /** Like `inTurn`, and the record tells how it went. */
   protected runInTurn(integration: Stored, work: (stored: Account) => Promise<Changed>): Promise<void> {
     return this.inTurn(integration, stored => {
       this.lastTries.set(stored.id, { time: Date.now() })
@@ -64,8 +72,8 @@ export abstract class TrackerRunner<Account extends Integration> extends Runner 
   }
 
   /**
-   * For issues that pages name, and no list of chosen projects tells of. Each takes a request, so they are read again once
-   * an hour at most.
+   * For issues that stand in pages but belong to no chosen project. Each of them takes a request, so they are read
+   * again once an hour at most.
    */
   protected async onceAnHour({ id }: Stored, readOthers: () => Promise<void>): Promise<void> {
     if (Date.now() - (this.othersReadAt.get(id) ?? 0) < HOUR) return
@@ -75,17 +83,17 @@ export abstract class TrackerRunner<Account extends Integration> extends Runner 
 
   private async judge(tried: Integration, error: unknown): Promise<never> {
     const reason = error instanceof SourceFailure ? error.reason : undefined
-    // Where there is no line to the service, the next try costs it nothing.
+    // The service was not even asked, so the next pass may try again at once.
     if (reason === 'unreachable') this.lastTries.delete(tried.id)
     if (reason === 'unauthorized') await this.markRefused(tried)
-    // As they are now: a run may have renewed them.
+    // Read again, since the run may have renewed the credentials.
     const now = await this.records<Integration>('integrations', tried).retrieve(tried.id)
     if (now?.authStatus === IntegrationAuthStatus.UNAUTHORIZED)
       this.lastTries.set(tried.id, { time: Date.now(), refused: now.data?.credentials })
     throw error
   }
 
-  /** Unless the account has got new credentials meanwhile. */
+  /** Notes that the service refuses the account, unless that has got new credentials meanwhile. */
   protected async markRefused(integration: Pick<Integration, 'id' | 'vaultId'> & { data?: { credentials?: unknown } }) {
     const stored = await this.records<Integration>('integrations', integration).retrieve(integration.id)
     if (!stored || !isEqual(stored.data?.credentials, integration.data?.credentials)) return

@@ -5,17 +5,23 @@ import type { IntegrationContext } from './IntegrationContext'
 
 export type Change<Row> = Partial<Row> & { id: string }
 
-/** The window takes in every batch at once, and the person's own saves wait for the one that is being written. */
+/**
+ * Records in one save. The window takes in each batch at once, and the person's own saves wait for the one that is
+ * being written.
+ */
 const BATCH_SIZE = 100
-/** The database may be busy with an import. */
+/** Milliseconds. The database may be busy with an import. */
 const DATABASE_TIMEOUT = 60_000
 
-/** One table of a vault as runners use it. They write under a fresh client id, so that the window hears of it. */
+/**
+ * One table of a vault, as runners use it. They save under a client id that no window has, so that the window hears of
+ * every change.
+ */
 export class VaultRecords<Row extends { id: string }> {
   constructor(
     private readonly context: Pick<IntegrationContext, 'invoke'>,
     private readonly table: string,
-    /** The empty text for a table of the configuration. */
+    /** Empty for a table of the configuration. */
     private readonly vaultId: string,
   ) {}
 

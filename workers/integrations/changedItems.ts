@@ -1,6 +1,6 @@
 import { isEqual } from 'lodash-es'
 
-/** Those that are new, or differ from what is stored in something that they say. */
+/** Of the items found, those that are new, or differ from the stored ones in a field that they have. */
 export function changedItems<Row extends { id: string }>(found: readonly Row[], stored: readonly Row[]): Row[] {
   const storedById = new Map(stored.map(row => [row.id, row]))
   return found.filter(row => {

@@ -93,7 +93,7 @@ test('a pass runs what is due or was cut off, once, whatever fails beside it', a
   await addFeed({ lastRunTimestamp: 0 })
   await addFeed({ lastRunTimestamp: 0 })
   await addFeed({ status: 'processing' })
-  // Once the clock ran ahead.
+  // This one ran while the clock was ahead.
   await addFeed({ lastRunTimestamp: Date.now() + 86_400_000 })
   download.mockReturnValueOnce({ status: -1, failure: 'unreachable' })
   await Promise.all([processor.process(true), processor.process()])

@@ -1,8 +1,8 @@
 const PAUSES = [1000, 3000, 8000]
 
 /**
- * After an answer was lost the line is often back a moment later. So this reads again for as long as nothing comes. Any
- * other failure is an answer.
+ * Reads again for as long as no answer comes, since a line that has broken is often back a moment later. Any other
+ * failure counts as an answer.
  */
 export async function readWhenBack<Result>(
   read: () => Promise<Result>,

@@ -15,9 +15,9 @@ export interface RunParts {
   tools: AssistantToolRegistry
   prompts: Prompts
   emit: Emitter
-  /** A failure is said in the answer itself. */
+  /** A failure is told in the answer, as a sentence of the assistant. */
   tellsFailure?: boolean
-  /** For an answer that is handed over whole. */
+  /** Cleans an answer that is handed over as a whole, such as a diagram. */
   clean?: (answer: string) => string
 }
 
@@ -31,7 +31,7 @@ export class AssistantConversation {
     private readonly parts: RunParts,
   ) {}
 
-  /** It ends with "end" and with an answer, whatever happens. */
+  /** Whatever happens, this emits "end" and returns an answer. */
   async run(request: RunRequest, signal: AbortSignal): Promise<ChatMessage[]> {
     const { prompts, emit, tellsFailure, clean = answer => answer } = this.parts
     const asked = [prompts.createSystemPrompt(), { role: 'user', content: request.message }]

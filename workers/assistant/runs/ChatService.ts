@@ -9,7 +9,7 @@ import { isSealedOnDevice } from '@/shared/integrations'
 import type { AssistantContext } from '../AssistantContext'
 import { readAnswer, type Answer, type PieceListener } from './readAnswer'
 
-/** Its message is a sentence for the user. */
+/** A failure of the chat service. Its message is a sentence for the person. */
 export class ChatFailure extends Error {}
 
 /** The chat service: directly with the person's own key, or through the backend with their token. */
@@ -27,7 +27,7 @@ export class ChatService {
     if (access.type === 'custom') {
       const key = access.apiKey?.trim() ?? ''
       if (isSealedOnDevice(key)) throw new ChatFailure(failureTexts.locked)
-      // Anything else can't be sent in a header, and the complaint about that would repeat it.
+      // A key with other characters can't be sent in a header. The error about that would contain the key.
       if (!/^[!-~]+$/.test(key)) throw new ChatFailure(failureTexts.wrongKey)
       return new ChatService(context, false, key)
     }
@@ -92,7 +92,10 @@ export class ChatService {
   }
 }
 
-/** The record follows the vault to every device; the switch is each device's own. */
+/**
+ * Whether and how this vault may use the assistant. The key is in a record that every device of the vault gets; each
+ * device has its own switch.
+ */
 async function readAccess(context: AssistantContext, vaultId: string): Promise<AssistantAccess | undefined> {
   const [options, integrations] = await Promise.all([
     context.invoke('database', 'database retireve', { table: 'localConfig', vaultId, id: 'assistantOptions' }),
@@ -109,7 +112,7 @@ function statusOf(error: unknown): number {
   return error instanceof APIError ? Number(error.status) : 0
 }
 
-/** Its signal is aborted when `restart` has not been called for so long. */
+/** Its signal is aborted when `restart` has not been called for this long. */
 function watchSilence(milliseconds: number) {
   const controller = new AbortController()
   const start = () => setTimeout(() => controller.abort(), milliseconds)

@@ -26,7 +26,7 @@ export function createAssistantRun(
       context.emit('appEvents', 'emit', { event: `assistant-${name}-emit-${chatId}`, data })
   const parts: Record<RunKind, RunParts> = {
     ask: { tools, prompts: AskPrompts, emit: emitAs('ask'), tellsFailure: true },
-    // Its text goes into a page, where a failure has no place.
+    // A summary goes into a page, where the text of a failure has no place.
     summary: { tools, prompts: SummaryPrompts, emit: emitAs('summary') },
     mermaid: { tools, prompts: MermaidPrompts, emit: () => {}, clean: readDiagram },
   }

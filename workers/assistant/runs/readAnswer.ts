@@ -3,7 +3,7 @@ import type { ChatCompletionChunk, ChatCompletionMessageFunctionToolCall as Tool
 export interface Answer {
   content: string
   toolCalls: ToolCall[]
-  /** The model had more to say than it may. */
+  /** The answer was cut off, because the model may not say more at once. */
   isCut: boolean
 }
 

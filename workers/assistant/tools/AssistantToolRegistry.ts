@@ -5,7 +5,7 @@ export type ToolDefinition = ChatCompletionFunctionTool
 interface ToolResult {
   metadata: object
   content: object
-  /** Of the records in `content`. They stay here. */
+  /** The ids of the records in `content`. The chat service does not get them. */
   ids: string[]
 }
 

@@ -6,7 +6,7 @@ import { toDailyDocTitle } from '@/shared/dates'
 import { plainWords } from '@/shared/pageHtml/plainWords'
 import type { StoredEvent } from '@/shared/records'
 
-/** Characters of one record. */
+/** The most characters that the model gets of one record. */
 const LONGEST_TEXT = 6000
 const BEGINNING = 1500
 const MOST_TASKS = 50

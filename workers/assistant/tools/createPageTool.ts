@@ -16,7 +16,7 @@ export function createPageTool(context: AssistantContext): Tool {
     const saved = await context.invoke('database', 'database save', {
       table: 'documents',
       vaultId,
-      // As from elsewhere, so that the window hears of it.
+      // This id is nobody's, so the window takes the page for news and shows it.
       payload: { vaultId, entity: { ...page, createdAt: now, updatedAt: now }, meta: { clientId: '*' } },
     })
     if (saved.id !== id) throw new Error(`Page ${id} was not saved`)

@@ -29,7 +29,7 @@ export function relevantContentTool(context: AssistantContext): Tool {
     return Array.isArray(items) ? items : []
   }
 
-  /** The best first. */
+  /** Answers the best matches first. */
   async function getRelevantEntities(vaultId: string, query: string): Promise<VaultItem[]> {
     const { documents: hits } = await context.invoke('searchService', 'search query', {
       query,
@@ -41,7 +41,7 @@ export function relevantContentTool(context: AssistantContext): Tool {
       },
       callerContext,
     })
-    // A day without a page has no id.
+    // The search also finds days that have no page yet, and those have no id.
     const idsOf = (kinds: SearchIndex[]) =>
       hits.filter(hit => hit.id && kinds.includes(hit.searchIndexType)).map(hit => hit.id)
     const eventIds = idsOf([SearchIndex.EVENT])

@@ -10,7 +10,7 @@ export class IntegrationsService extends CloudEntityService {
     return super.save({ clientId: this.clientId, ...record }, options, vaultId)
   }
 
-  /** It carries the access token: never log or track it. */
+  /** The address holds the access token: never log or track it. */
   async googleAuthUrl(vaultId: string): Promise<string> {
     const token = (await this.http.tokens.current()) ?? ''
     return `${this.APIRoot(vaultId)}/google_calendar/authorize?token=${encodeURIComponent(token)}`

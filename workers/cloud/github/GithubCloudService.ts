@@ -27,9 +27,12 @@ export class GithubCloudService {
   constructor(
     private readonly config: Pick<RuntimeConfig, 'platform' | 'githubProxyUrl' | 'githubApiUrl'>,
     private readonly tokens: TokenSource,
-    /** Tells the time at an address, where the `Date` of its answers cannot be read. */
+    /** Tells the time of a server whose `Date` header cannot be read here. */
     private readonly askTime: (url: string) => Promise<number | undefined> = () => Promise.resolve(undefined),
-    /** A browser sends a request again by itself when its line breaks. A comment would be there twice. */
+    /**
+     * Sends a request only once. A browser repeats one by itself when its line breaks, and a comment would be there
+     * twice.
+     */
     private readonly sendOnce?: typeof fetch,
   ) {}
 
@@ -42,7 +45,8 @@ export class GithubCloudService {
       const signal = AbortSignal.timeout(TIMEOUT)
       const answer = await this.send(method, path, asked, signal).catch(readFailure)
       const status = answer.status ?? -1
-      // Only after a refusal is it certain that a comment was not stored.
+      // Reading can be repeated. Anything else is repeated only after a refusal, since otherwise a comment may have
+      // been stored already.
       const mayRepeat = !answer.retryAt && !signal.aborted && (method === 'GET' || (status >= 400 && status < 500))
       if (answer.data !== null || !mayRepeat || attempt === ATTEMPTS) return answer
       if (answer.status === null) await new Promise(resolve => setTimeout(resolve, WAIT_AFTER_REDIRECT))
@@ -53,7 +57,7 @@ export class GithubCloudService {
     return baseUrl || this.config.githubApiUrl || GITHUB_API_URL
   }
 
-  /** GitHub lets no web page read when it has answered. */
+  /** GitHub's clock. GitHub keeps the time of its answers from web pages, so it is asked for once in a while. */
   private async readClock(api: string): Promise<number> {
     if (performance.now() - this.clockReadAt > CLOCK_HOLDS) {
       this.clockReadAt = performance.now()
@@ -70,7 +74,7 @@ export class GithubCloudService {
     signal: AbortSignal,
   ): Promise<GithubRestAnswer> {
     const { accessToken, baseUrl, cache = true, body } = asked
-    // Enterprise servers allow no web page to ask them.
+    // GitHub Enterprise servers refuse requests of web pages, so those go through the backend.
     const proxied = this.config.platform === 'web' && baseUrl
     const ownToken = proxied ? await this.tokens.current() : null
     const access = proxied
@@ -90,7 +94,7 @@ export class GithubCloudService {
       })
       const { status, headers } = answer
       if (status >= 300) return { data: null, status: null }
-      // The client answers the empty text for a body that broke off.
+      // When a body has broken off, the client answers with the empty text.
       const data: unknown = answer.data
       if (typeof data !== 'object' && status !== 204) return { data: null, status: -1 }
       const date = Date.parse(headers.date ?? '') || (await this.readClock(this.apiOf(asked)))
@@ -99,14 +103,14 @@ export class GithubCloudService {
       return { data: data ?? '', status, headers: { link: headers.link }, date, shareLeft }
     } catch (error) {
       if (!proxied || (error as RequestFailure).response?.data?.error !== 'unauthorized') throw error
-      // Our own token was refused, which says nothing about the one for GitHub.
+      // The backend has refused our own token. The one for GitHub may still be good.
       if (ownToken) await this.tokens.renew(ownToken)
       return { data: null, status: 407, message: 'The sign-in to velnor has run out' }
     }
   }
 }
 
-/** Null for an address at another place: the token is for the API alone. */
+/** The path below the address of the API. Null for any other address, since the token is for the API alone. */
 function pathBelow(api: string, target: string, method: string): string | null {
   const address = target.startsWith('/') ? api + target : target
   if (!URL.canParse(address) || !URL.canParse(api)) return null

@@ -70,7 +70,10 @@ export class JiraClient {
     return (await this.send<{ count: number }>('/search/approximate-count', { method: 'POST', body: { jql } })).count
   }
 
-  /** Jira filters after it has paged, and never looks beyond its first thousand users: there is no second page. */
+  /**
+   * There is no second page to ask for: Jira only looks through its first thousand users, and leaves out others after
+   * that.
+   */
   getUsers(projectKeys: string): Promise<JiraUser[]> {
     const query = { projectKeys, query: '', startAt: 0, maxResults: 1000 }
     return this.send('/user/assignable/multiProjectSearch', { query })
@@ -152,7 +155,7 @@ function issuePath(key: string): string {
   return `/issue/${key}`
 }
 
-/** Names may be translated. */
+/** The key is always the same, while the name may be translated. */
 function resolveStatusCategory({ key = '', name }: RemoteCategory = {}): JiraStatusCategory {
   const byName = Object.values(categoriesByKey).find(word => JiraStatusCategory[word] === name)
   return categoriesByKey[key] ?? byName ?? 'IN_PROGRESS'

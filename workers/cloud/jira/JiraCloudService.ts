@@ -11,7 +11,7 @@ export class JiraCloudService {
     'jira integration get issue': ({ integration, key }) => this.ask(integration, client => client.getIssue(key)),
     'jira integration get issues': ({ integration, jql, maxResults, nextPageToken, withTotal }) =>
       this.ask(integration, async client => {
-        // The number serves only to show progress.
+        // The total serves only to show the progress, so it may fail.
         const total = withTotal ? client.countIssues(jql).catch(() => undefined) : undefined
         return { ...(await client.getIssuesByJQL(jql, { maxResults, nextPageToken })), total: await total }
       }),

@@ -18,7 +18,7 @@ interface Sent {
   body?: string
 }
 
-/** A film comes as a whole before it is shown. */
+/** A film is loaded as a whole before it is shown. */
 const fileLimits = { maxBytes: 256 * 2 ** 20, timeout: 600_000 }
 
 type Answer = Pick<OutsideAnswer, 'status' | 'statusText' | 'headers' | 'body'>
@@ -30,7 +30,7 @@ export class JiraRefusal extends Error {
   }
 }
 
-/** No answer came. After a time-out, Jira may have done what was asked. */
+/** No answer came from Jira. It may have done all the same what was asked. */
 export class JiraSilence extends Error {
   constructor(readonly failure: string) {
     super(`Jira did not answer: ${failure}`)
@@ -39,7 +39,7 @@ export class JiraSilence extends Error {
 
 /** The way to Jira: through the host on the desktop, through the backend elsewhere. */
 export class JiraTransport {
-  /** By the clock of the other side, when it gave its last answer. */
+  /** When the last answer was given, by the clock of whoever gave it. */
   lastAnswer?: number
 
   constructor(
@@ -52,7 +52,7 @@ export class JiraTransport {
   }
 
   async file(token: string, path: string): Promise<Blob> {
-    // Otherwise Jira sends us on to another server, which no token may reach.
+    // Without this, Jira sends us on to another server, which must not get the token.
     const query = path.includes('/attachment/') ? { redirect: false } : {}
     const { body, headers } = await this.send(token, path, { query, limits: fileLimits })
     return new Blob([body as BlobPart], { type: headers['content-type'] })
@@ -86,7 +86,10 @@ export class JiraTransport {
     return JSON.parse(text || 'null') as Body
   }
 
-  /** The backend's own refusals say nothing about the account at Jira, and must not pass for Jira's. */
+  /**
+   * Asks through the backend. When the backend itself refuses, that must not look like a refusal of Jira, or the
+   * account would have to be connected again.
+   */
   private async throughProxy(url: string, sent: Sent, token: string, timeout: number): Promise<Answer> {
     const send = (own: string | null) =>
       fetch(url, {

@@ -120,7 +120,7 @@ export class LinearGraphqlClient {
       issue = (await this.ask<{ issue: ActivityNode }>('GetCommentsAndHistory', asked)).issue
       comments.push(...issue.comments.nodes)
       history.push(...issue.history.nodes)
-      // The shorter list stays at its end, where an empty page names no cursor.
+      // When one of the two lists has ended, its page is empty and names no cursor. It then stays where it was.
       cursors = {
         afterComment: issue.comments.pageInfo.endCursor ?? cursors.afterComment,
         afterEntry: issue.history.pageInfo.endCursor ?? cursors.afterEntry,

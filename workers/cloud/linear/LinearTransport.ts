@@ -13,18 +13,21 @@ interface GraphqlAnswer {
   errors?: { message?: string; extensions?: { code?: string } }[]
 }
 
-/** The backend first answers the newest token that it has, and only when that has ended too a fresh one. */
+/**
+ * The first renewal answers the newest token that the backend has. Only if that has ended too, a second one brings a
+ * fresh token.
+ */
 const MOST_RENEWALS = 2
 
 export class UnknownIssue extends Error {}
 
-/** Takes documents to Linear, with a token that holds. */
+/** Sends queries to Linear, with a token that is still good. */
 export class LinearTransport {
-  /** By the clock of the other side, when it gave its last answer. */
+  /** When the last answer was given, by the clock of whoever gave it. */
   lastAnswer?: number
   /**
-   * The newest token, by the one that the integration was connected with. That one stays in the record: the backend
-   * knows the sign-in by it, and no two devices write renewed tokens over each other.
+   * The newest token, by the one with which the integration was connected. The record keeps that first one: the backend
+   * finds the sign-in by it, and devices do not overwrite each other's new tokens.
    */
   private readonly tokens = new Map<string, string>()
 

@@ -28,7 +28,9 @@ const fields: Record<Property, LinearChange['field']> = {
   DueDate: 'dueDate',
 }
 
-/** By names: what an issue once had may be in no record of ours. */
+/**
+ * Names the old and new values by their texts and not by ids, since we may have no record of what an issue once had.
+ */
 export function readHistory(node: HistoryNode): LinearHistoryEntry {
   const { id, createdAt, actor, botActor, archived } = node
   const changes: LinearChange[] = (Object.keys(fields) as Property[])

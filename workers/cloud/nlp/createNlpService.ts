@@ -4,7 +4,7 @@ import { localAssistant, NlpService, type QuickaddParser } from '@/shared/quickA
 import type { User } from '@/shared/records'
 import type { CloudContext } from '../CloudContext'
 
-/** The next letter is typed long before the usual limit. */
+/** Milliseconds. A date is wanted while somebody types, so the usual limit would be much too long. */
 const BACKEND_TIMEOUT = 4000
 
 export function createNlpService(context: CloudContext, http: CloudHttp): NlpService {

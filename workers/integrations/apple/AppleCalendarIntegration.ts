@@ -17,7 +17,7 @@ export const AppleCalendarDeviceOperation = {
 
 type AppleItem = StoredEvent & { type: string }
 
-/** Days that are read beyond those that were looked at. */
+/** Days that are read before and after those that somebody has looked at. */
 const MARGIN = 90
 const HELPER_TIMEOUT = 120_000
 
@@ -47,7 +47,7 @@ export class AppleCalendarIntegration extends Runner {
     if (access !== APPLE_FULL_ACCESS) return { data: { access } }
 
     const calendars = await context.invoke('deviceService', GET_CALENDARS, undefined, [], HELPER_TIMEOUT)
-    // The system always has one, so none is how the host tells of a failure.
+    // Every Mac has a calendar. The host answers with none when it could not read them.
     if (calendars.length === 0) throw new SourceFailure('The calendars could not be read.')
     const { window } = this
     const events = await context.invoke('deviceService', GET_EVENTS, window, [], HELPER_TIMEOUT)
@@ -59,7 +59,7 @@ export class AppleCalendarIntegration extends Runner {
     const toDelete = stored.filter(item => !ids.has(item.id) && startsWithin(item, window))
     await items.store(changedItems(found, stored), toDelete)
 
-    // The person may have chosen calendars meanwhile.
+    // Read again, since the person may have chosen other calendars meanwhile.
     const current = await this.records<Integration>('integrations', source).retrieve(source.id)
     return { data: { access, calendars: withChoices(calendars, current) } }
   }

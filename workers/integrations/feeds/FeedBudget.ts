@@ -3,7 +3,7 @@ import { deserializeTaskDateObject, extractDate, getRecurringEventInstances } fr
 import type { CalendarEvent, StoredEvent } from '@/shared/records'
 import { SourceFailure } from '../Runner'
 
-/** All far beyond any real calendar. */
+/** All of these are far beyond any real calendar. */
 const MOST_EVENTS = 50_000
 const MOST_OCCURRENCES_A_WEEK = 10_000
 const LONGEST_READING = 60_000

@@ -1,6 +1,6 @@
 import ICAL from 'ical.js'
 
-// Otherwise "DTSTART:20190101" is no date.
+// In its strict form, the parser takes "DTSTART:20190101" for no date.
 ICAL.design.strict = false
 
 export interface FeedProperty {
@@ -53,7 +53,7 @@ export function parameterOf({ parameters }: FeedProperty, name: string): string 
   return typeof value === 'string' ? value : undefined
 }
 
-/** Of a property whose value has no colon in it, such as a rule or a list of dates. */
+/** The value as the feed has it. Only for values without a colon, such as a rule or a list of dates. */
 export function writtenValueOf({ line }: FeedProperty): string {
   return line.slice(line.lastIndexOf(':') + 1).trim()
 }

@@ -4,7 +4,7 @@ import type { FeedComponent } from './FeedComponent'
 import { feedZoneTable } from './feedZoneTable'
 import type { WrittenTime } from './WrittenTime'
 
-/** Finding a zone takes a while, and no honest feed names this many. */
+/** A feed with more is no honest one, and finding a zone takes a while. */
 const MOST_ZONES = 500
 
 /** Turns the times of one calendar into moments, whatever it calls its zones. */
@@ -13,7 +13,7 @@ export class FeedZones {
 
   constructor(private readonly calendar: FeedComponent) {}
 
-  /** Null for the device's own clock. */
+  /** Null when the time is meant by the device's own clock. */
   zoneOf({ zone: name }: WrittenTime): string | null {
     if (!name) return null
     if (!this.found.has(name) && this.found.size < MOST_ZONES) this.found.set(name, this.find(name))
@@ -39,14 +39,17 @@ export class FeedZones {
   }
 }
 
-/** "Europe/Berlin", also at the end of a longer name. Short ones such as "IST" mean several zones. */
+/**
+ * Finds "Europe/Berlin", also at the end of a longer name. Short names such as "IST" are not looked up, since they mean
+ * several zones.
+ */
 function zoneByPlace(name: string): string | undefined {
   const parts = name.split('/')
   if (parts.length === 1) return name === 'UTC' ? name : undefined
   return [parts.slice(-3).join('/'), parts.slice(-2).join('/')].find(isKnownZone)
 }
 
-/** "(UTC-05:00) Eastern Time (US & Canada)" or "(GMT+01:00) Amsterdam, Berlin, Bern" */
+/** Finds the zone of "(UTC-05:00) Eastern Time (US & Canada)" or "(GMT+01:00) Amsterdam, Berlin, Bern". */
 function zoneByLabel(name: string): string | undefined {
   const [, written, label = ''] = /^\(?(?:UTC|GMT) ?([+-][\d:.]+(?![\d:.]))?\)? ?(.*)/.exec(name) ?? []
   const cities = label.split(/[,:] */).map(city => `/${city.replaceAll(' ', '_')}`)

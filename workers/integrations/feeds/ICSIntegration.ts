@@ -11,7 +11,9 @@ import type { Feed, FeedEvent } from './readFeed'
 export class ICSIntegration extends Runner {
   override readonly name = IntegrationType.ICS_CALENDAR
   override readonly runInterval = FEED_INTERVAL
-  /** Two feeds may bring the same event, and only one of them can have its plain id. */
+  /**
+   * Two feeds can have the same event, and only one of them gets its plain id. So they are stored one after the other.
+   */
   private readonly writeInTurn = createTurns()
 
   override createObject(vaultId: string, url = ''): Integration {
@@ -47,7 +49,7 @@ export class ICSIntegration extends Runner {
     await items.store(changedItems(found, stored), gone)
   }
 
-  /** An event keeps the id that it has. One that another feed has as well gets one of its own. */
+  /** An event keeps the id that it has. A new one that another feed has as well gets an id that names its feed. */
   private async chooseIds(source: Integration, events: FeedEvent[], stored: StoredEvent[]) {
     const plainId = (uid: string) => `${this.name}/${uid}`
     const known = new Map(stored.map(({ id, remoteId, velnorRecurringId }) => [remoteId, velnorRecurringId ?? id]))

@@ -9,7 +9,7 @@ export interface WrittenTime {
   zone: string | undefined
 }
 
-/** Of a period the start is read. */
+/** The dates or times of a line. Of a period only the start is read. */
 export function readTimes(property: FeedProperty | undefined): WrittenTime[] {
   if (!property) return []
   const written = /:((?:\d{4}-?\d\d-?\d\d)(?:T\d\d:\d\d:\d\dZ?)?)\s*$/.exec(property.line)?.[1]

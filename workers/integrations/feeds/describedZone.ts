@@ -13,20 +13,21 @@ const MOST_OBSERVANCES = 100
 interface Observance {
   /** Minutes ahead of UTC. */
   offset: number
-  /** The last day, up to that one, on which the clocks were set to it. */
+  /** The last day on which clocks were set to this offset, counted back from the given day. */
   lastOnset: (day: number) => number
 }
 
 /**
- * A known zone whose clocks go, in the year from now, as a feed describes those of a zone of its own. Series are
- * expanded long after the feed was read, and by a name alone.
+ * A feed can describe a time zone of its own. This finds a known zone whose clocks go alike in the year from now. It is
+ * needed since days of a series are worked out long after the feed was read, when only the name of the zone is known.
  */
 export function describedZone(description: FeedComponent): string | null {
   const observances = description.children.slice(-MOST_OBSERVANCES).flatMap(child => readObservance(child) ?? [])
   if (observances.length === 0) return null
 
   const today = utcDayNumber(new Date())
-  // Clocks are changed at weekends; the first of January 1970 was a Thursday.
+  // Each Wednesday of the year is compared, since clocks are changed at weekends. Day 0, the first of January 1970, was
+  // a Thursday.
   const wednesdays = Array.from({ length: 53 }, (_, week) => today - (today % 7) - 1 + 7 * week)
   const offsets = wednesdays.map(day => offsetOn(observances, day))
   const goesAlike = (zone: string) =>

@@ -14,7 +14,7 @@ const failureTexts: Record<OutsideFailure, string> = {
   'too large': 'The calendar is larger than 32 MB.',
 }
 
-/** The large providers allow no browser to fetch their feeds: the host does it, or the backend. */
+/** Downloads a calendar through the host or the backend, since the large providers refuse requests of web pages. */
 export async function downloadFeed(context: IntegrationContext, address: string): Promise<Uint8Array> {
   const url = toDownloadAddress(address)
   const { status, body, failure } =

@@ -3,7 +3,7 @@ import { parameterOf, type FeedProperty } from './FeedComponent'
 
 const answers = ['accepted', 'declined', 'tentative'] as const
 
-/** A private feed is called after its owner's address. */
+/** A private feed is named after its owner's address, so the guest of that name is the person. */
 export function parseAttendees(properties: FeedProperty[], calendarName: string, organizer: string | null): Attendee[] {
   return properties.map(property => {
     const name = parameterOf(property, 'cn')

@@ -17,7 +17,7 @@ export function parseFeed(bytes: Uint8Array): FeedComponent[] {
       if (open.length > 1) open.at(-1)?.addLine(line)
       continue
     }
-    // What was left open ends with its parent, or with the next of its kind.
+    // A part that was not closed ends with its parent, or when the next of its kind begins.
     const depth = open.findLastIndex(component => component.kind === kind)
     if (depth > 0) open.length = depth
     if (edge.toUpperCase() === 'END' || open.length > DEEPEST) continue
@@ -28,7 +28,7 @@ export function parseFeed(bytes: Uint8Array): FeedComponent[] {
   return open.some(({ kind }) => kind === 'vcalendar') ? [] : root.childrenOf('vcalendar')
 }
 
-/** Before decoding, since some programs fold a line in the middle of a letter. */
+/** Joins lines that were folded. It works on bytes, since some programs fold a line in the middle of a letter. */
 function unfold(bytes: Uint8Array): Uint8Array {
   const unfolded = new Uint8Array(bytes.length)
   let length = 0

@@ -9,7 +9,10 @@ import type { FeedZones } from './FeedZones'
 import { readTime, readTimes, timeText, type WrittenTime } from './WrittenTime'
 
 const DAY = 86_400_000
-/** Days. Whoever shows a counted series counts from its start, so a long one is given its last day instead. */
+/**
+ * Days. The days of a series that ends after a number of times can only be counted from its start. A long one is
+ * therefore given its last day instead.
+ */
 const LONGEST_COUNTED = 3650
 const MOST_LISTED = 5000
 
@@ -27,7 +30,7 @@ export function readEventTimes(event: FeedComponent, zones: FeedZones): EventTim
   const first = { ...written, isDate: written.isDate || isMarkedAllDay }
 
   const recurs = Boolean(event.first('rrule') ?? event.first('rdate')) && !event.first('recurrence-id')
-  // A series follows the clock of the place where it was made.
+  // A series goes by the clock of the place where it was made, also when clocks change.
   const timeZone = (recurs && !first.isDate && zones.zoneOf(first)) || localTimeZone()
   const start = { ...toDateObject(first, zones), timeZone }
   const end = { ...(first.isDate ? endOfDays(event, first) : endOfHours(event, first, zones)), timeZone }
@@ -45,7 +48,7 @@ function endOfDays(event: FeedComponent, start: WrittenTime): StoredDateObject {
   return { date: timeText({ ...start, clock: Math.max(end, start.clock + DAY) }), dateTime: null }
 }
 
-/** The days of a duration are those of the calendar; its hours are exact. */
+/** The days of a duration are days of the calendar, of which some have 23 or 25 hours. Its hours are exact. */
 function endOfHours(event: FeedComponent, start: WrittenTime, zones: FeedZones): StoredDateObject {
   const [written] = readTimes(event.first('dtend'))
   const { days, milliseconds } = durationOf(event)
@@ -82,7 +85,7 @@ function getRecurrence(
   const series = rule && EventSeries.of({ start: deserializeTaskDateObject(start), recurrence: [rule] })
   if (rule && series && series.days) {
     const { firstDay, lastDay, count } = series
-    // The start is the first occurrence, also on a day that the rule does not name.
+    // The first day of a series always counts, even if the rule does not name it. It is then added by itself.
     if (lastDay >= firstDay && !series.namesStart) {
       added.push(first)
       rule = count === 1 ? null : rule.replace(/(?<=COUNT=)\d+/, String(count - 1))
@@ -107,7 +110,10 @@ function ruleOf(event: FeedComponent, first: WrittenTime): string | null {
   return `RRULE:${isOfOutlook ? text.replace(/(?<=UNTIL=)\d{8}T\d{4}00Z/, nearestDay) : text}`
 }
 
-/** Outlook ends a series of whole days at the local midnight of the last one, written in UTC. */
+/**
+ * Outlook ends a series of whole days with the local midnight of its last day, written in UTC. That can be a moment of
+ * the day before.
+ */
 function nearestDay(moment: string): string {
   const time = readTime(moment)
   return time ? timeText({ ...time, clock: time.clock + DAY / 2, isDate: true }).replaceAll('-', '') : moment

@@ -28,7 +28,7 @@ export interface FeedEvent {
 export interface Feed {
   calendar: IcsCalendarInfo
   events: FeedEvent[]
-  /** What is stored of these stays as it is. */
+  /** The ids of events that could not be read. What is stored of them stays as it is. */
   unreadable: Set<string>
 }
 
@@ -64,13 +64,13 @@ export function readFeed(calendars: FeedComponent[], now = new Date()): Feed {
   return { calendar, events, unreadable }
 }
 
-/** Tells a changed occurrence from its series. */
+/** A changed occurrence has the id of its series, so its day is added. */
 function keyOf({ uid, recurrenceId }: FeedEvent): string {
   return recurrenceId ? `${uid}_${recurrenceId}` : uid
 }
 
 function getCalendarInfo(calendar: FeedComponent | undefined): IcsCalendarInfo {
-  // The parser does not know that these are texts.
+  // The parser knows these fields as no texts, and leaves their escapes as they are.
   const text = (name: string) =>
     calendar?.text(name)?.slice(0, LONGEST_NAME).replace(/\\n/gi, '\n').replace(/\\(.)/g, '$1')
   return {
@@ -84,14 +84,17 @@ function isLaterVersion(event: FeedEvent, known: FeedEvent | undefined): boolean
   return (event.fields.sequence ?? 0) >= (known?.fields.sequence ?? -Infinity)
 }
 
-/** A series of whole days has its occurrences on dates, even if the feed writes them as midnights. */
+/** The occurrences of a series of whole days are named by dates, even if the feed gives them as midnights. */
 function inTermsOfSeries(event: FeedEvent, series: FeedEvent | undefined): FeedEvent {
   if (!event.recurrenceId || !series?.fields.start?.date) return event
   const originalStartTime = { date: event.recurrenceId.slice(0, 10), dateTime: null, timeZone: localTimeZone() }
   return { ...event, fields: { ...event.fields, originalStartTime } }
 }
 
-/** A changed occurrence whose day a later version of the series leaves out. In the same version, it is only moved. */
+/**
+ * Whether a later version of the series leaves out the day of this changed occurrence. In the same version, that only
+ * says that the occurrence was moved.
+ */
 function isTakenOut({ recurrenceId, fields }: FeedEvent, series: FeedEvent | undefined): boolean {
   const { recurrence, sequence = 0 } = series?.fields ?? {}
   if (!recurrenceId || fields.changesFollowing || (sequence ?? 0) <= (fields.sequence ?? 0)) return false
@@ -111,7 +114,7 @@ function filterValidEvents(events: FeedEvent[], now: Date): FeedEvent[] {
   }
   const matters = ({ fields }: FeedEvent) => isRecent(momentOf(fields.end)) || fields.recurrence?.some(goesOn)
   const kept = new Set(events.filter(matters).map(keyOf))
-  // Without its changed occurrences a series would show them where they never were.
+  // Old changed occurrences stay with their series. Without them, it would show those days as they never were.
   return events.filter(event => kept.has(keyOf(event)) || kept.has(event.uid))
 }
 
@@ -148,7 +151,7 @@ function readEvent(event: FeedComponent, zones: FeedZones, calendar: IcsCalendar
     description: event.text('description')?.slice(0, LONGEST_DESCRIPTION) ?? '',
     location: event.text('location')?.slice(0, LONGEST_NAME) ?? null,
     sequence: Number(event.text('sequence')) || 0,
-    // Given even when the feed is silent, or what it said before would stay.
+    // Set even when the feed says nothing about it. Otherwise a former value would stay in the record.
     transparency: event.text('transp')?.toLowerCase() === 'transparent' ? 'transparent' : 'opaque',
     status: status ?? 'confirmed',
     htmlLink: link('url'),

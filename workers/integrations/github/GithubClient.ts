@@ -15,7 +15,10 @@ import { SourceFailure } from '../Runner'
 const CLOUD_TIMEOUT = 60_000
 const MOST_WAITS = 5
 const LONGEST_WAIT = 60 * 60_000
-/** A person's other tools share their limit: from this part of it on, only what they look at themselves is asked for. */
+/**
+ * The person's other tools share GitHub's limit for the account. When only this part of it is left, we ask only for
+ * what the person looks at.
+ */
 const LEFT_TO_OTHERS = 0.2
 
 export class GithubFailure extends SourceFailure {
@@ -35,9 +38,12 @@ export interface GithubPage<Entry> {
 }
 
 export interface ClientHooks {
-  /** GitHub no longer takes the token. */
+  /** Called when GitHub no longer takes the token. */
   onRefused(): Promise<unknown>
-  /** With this, the end of a rate limit is waited for. It is told why, and null when the wait is over. */
+  /**
+   * If this is set, a request waits for the end of a rate limit. It is called with the reason when a wait begins, and
+   * with null when it ends.
+   */
   onWait?(reason: string | null): Promise<unknown>
 }
 
@@ -73,7 +79,7 @@ export class GithubClient {
       if (answer.status === 401) await this.hooks.onRefused()
       if (!answer.retryAt || !this.hooks.onWait || waits === MOST_WAITS) throw new GithubFailure(answer)
 
-      // GitHub asks whoever runs into the same limit again to wait longer each time.
+      // Whoever runs into the same limit again has to wait longer each time. GitHub asks for that.
       const wait = Math.min((answer.retryAt - Date.now()) * 2 ** waits, LONGEST_WAIT)
       await this.hooks.onWait(describeGithubFailure(answer))
       await new Promise(resolve => setTimeout(resolve, wait))
@@ -87,7 +93,7 @@ export class GithubClient {
     return { data: Array.isArray(data) ? data : data.check_runs, nextUrl }
   }
 
-  /** By the links as they are given: some lists know neither page numbers nor their last page. */
+  /** Follows the links to the next page, since some lists know neither page numbers nor their last page. */
   async *getPaginatedData<Entry>(firstUrl: string, cache = false): AsyncGenerator<GithubPage<Entry>> {
     for (let url: string | null = firstUrl; url;) {
       const page: GithubPage<Entry> = await this.fetchUsingURL<Entry>(url, cache)

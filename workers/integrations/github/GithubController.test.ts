@@ -35,9 +35,9 @@ test('what is looked at in a renamed repository stays one item, under the name b
   const answers = [await controller.fetchIssue('acme/old', '1'), await controller.fetchPullRequest('acme/old', '2')]
   expect(answers.map(({ id }) => id)).toEqual(ids)
   expect(await window.list(vaultId, 'integrationsData')).toMatchObject(ids.map(id => ({ id, title: 'Now' })))
-  // Its new address leads to it as well.
+  // The item has moved. Its new address leads to the same record.
   await window.save(vaultId, 'integrationsData', { id: ids[0]!, number: 1, created_at })
   expect((await controller.fetchIssue('acme/new', '1')).id).toBe(ids[0])
-  // One that is not stored is stored as GitHub calls it.
+  // An item that is not stored yet gets the id that GitHub's answer gives it.
   expect((await controller.fetchIssue('acme/old', '3')).id).toBe('github_Issue/acme/new/issues/3')
 })

@@ -17,9 +17,9 @@ import type { GithubItems } from './GithubItems'
 import * as make from './toRecords'
 
 const DELETED = 410
-/** GitHub tells times in whole seconds. */
+/** Milliseconds. GitHub gives times in whole seconds. */
 const ROUNDING = 1000
-/** What changes an item's comments and its list of reviewers. */
+/** Events of an item after which its comments or its list of reviewers have changed. */
 const newsEvents = ['commented', 'reviewed', 'review_requested', 'review_request_removed']
 const IN_DOUBT = 'GitHub did not answer. The comment may have been posted: look there before you send it again.'
 
@@ -39,7 +39,10 @@ export class GithubController {
     if (list === 'repositories') await load('/user/repos', make.createGithubRepositoryData)
   }
 
-  /** The number may be that of a pull request, and the item may have moved: the record tells what it is now. */
+  /**
+   * Reads an item by its number. It may turn out to be a pull request, or to have moved elsewhere: the answered record
+   * tells.
+   */
   async fetchIssue(repository: string, number: string, isQuiet = false): Promise<GithubItem> {
     try {
       const url = `GET /repos/${repository}/issues/${number}`
@@ -60,11 +63,14 @@ export class GithubController {
     const name = await this.findStoredName(make.createGithubPullRequestData(data, repository), number)
     const pull = make.createGithubPullRequestData(data, name)
     const stored = await this.items.retrieve(pull.id)
-    // Reviewers that are read for the first time are no news.
+    // When a pull request is read as a whole for the first time, its reviewers are no news.
     return this.storeItem(pull, !stored?.head)
   }
 
-  /** Open items that came with a mention or a page of their own: no list of a chosen repository tells of them. */
+  /**
+   * Reads open items again that pages mention or that have a page of their own, but whose repository is not chosen. No
+   * list tells of them.
+   */
   async readOthersAgain(chosen: readonly string[]): Promise<void> {
     const open = (await this.items.listByQuery({ state: { eq: 'open' } })) as GithubItem[]
     const others = open.filter(({ repositoryId }) => !chosen.includes(repositoryId))
@@ -77,7 +83,7 @@ export class GithubController {
         if (!(error instanceof GithubFailure) || error.reason || error.answer.retryAt) throw error
         return null
       })
-      // It has moved, and would stay open here for good.
+      // The item has moved and has another record now. The old one would stay open for good.
       if (now && now.id !== id) await this.items.deleteAll([{ id }])
     }
   }
@@ -94,7 +100,10 @@ export class GithubController {
     return this.fetchList(`/repos/${repository}/issues/${number}/timeline`, 'timeline', id)
   }
 
-  /** An item has got comments or reviewers. Whoever did that at GitHub themselves has seen what was news before. */
+  /**
+   * Called when an item has got comments or reviewers. If the person did that themselves on GitHub's site, they have
+   * also seen what was news before.
+   */
   async processRemoteChange({ id, number }: GithubItem): Promise<void> {
     const entries = await this.fetchTimeline(getRepositoryName(id), String(number), id).catch((error: unknown) => {
       console.warn('The activity of an item was not read', error)
@@ -118,14 +127,17 @@ export class GithubController {
       const isRefused = found === undefined && (error.answer.status ?? -1) > 0
       throw isRefused ? error : new GithubFailure({ ...error.answer, status: null, message: IN_DOUBT })
     })
-    // The person's own comment is not to come back as news.
+    // Read quietly, so that the person's own comment does not come back as news.
     this.fetchIssue(repository, number, true).catch((error: unknown) =>
       console.warn('An item was not read again', error),
     )
     return answer
   }
 
-  /** Only the answer may have been lost. Posted once more, the comment would be there twice. */
+  /**
+   * Looks for a comment whose sending failed. Perhaps only the answer was lost, and sending it again would post it
+   * twice.
+   */
   private async findOwnComment(repository: string, number: string, since: number) {
     const entries = await this.fetchTimeline(repository, number)
     return entries.find(
@@ -134,8 +146,8 @@ export class GithubController {
   }
 
   /**
-   * The repository under whose name an item is stored. One that was renamed keeps its former name here. An item that has
-   * moved to another repository has another number.
+   * The name of the repository under which this item is stored. After a repository was renamed, its items keep the
+   * former name here. An item that has moved to another repository has another number there.
    */
   private async findStoredName(
     { id, number, created_at }: make.Made<GithubItem>,

@@ -16,13 +16,13 @@ import { RepositoryLoad } from './RepositoryLoad'
 
 const asAccount = (integration: Integration) => integration as GithubAccountIntegration
 
-/** Some repositories are closed to the account. */
+/** The repository is closed to the account. */
 class NoAccess extends SourceFailure {}
 
 /** Keeps the issues and pull requests of the chosen repositories. */
 export class GithubIntegration extends TrackerRunner<GithubAccountIntegration> {
   override readonly name = IntegrationType.GITHUB
-  /** By account and repository, to be ended when that is removed. */
+  /** The last load of each repository, by account and repository. It is ended when the repository is removed. */
   private readonly lastLoads = new Map<string, RepositoryLoad>()
 
   override readonly operations: RunnerOperations = {
@@ -66,8 +66,8 @@ export class GithubIntegration extends TrackerRunner<GithubAccountIntegration> {
   }
 
   /**
-   * What is open in any of the repositories comes first, and what takes a request each comes last. A repository that is
-   * closed to the account, or cannot be listed, does not hold up the others.
+   * Loads the open items of all repositories first, and last whatever takes a request for each item. A repository that
+   * is closed to the account, or cannot be listed, does not hold up the others.
    */
   private async loadRepositories(integration: Integration, ids: string[]): Promise<void> {
     const loads = new Map(ids.map(id => [id, this.loadOf(integration, id)]))
@@ -81,7 +81,7 @@ export class GithubIntegration extends TrackerRunner<GithubAccountIntegration> {
           if (!(error instanceof GithubFailure) || error.answer.retryAt) throw error
           const status = error.answer.status ?? 0
           if ([403, 404, 410, 451].includes(status)) closed.push(getRepositoryName(id))
-          // GitHub is there, and cannot list this one: that takes too long where a repository is very large.
+          // GitHub answers, but cannot list this repository. That happens when a very large one takes it too long.
           else if (status >= 500 && loads.size > 1) unlisted.push(getRepositoryName(id))
           else throw error
           loads.delete(id)
@@ -128,7 +128,7 @@ async function takeTurns(works: AsyncGenerator<void>[]): Promise<void> {
   }
 }
 
-/** Whoever asks is told of a failure too. */
+/** Turns a failure into an answer, so that whoever asks is told of it. */
 async function answer<Data>(work: Promise<Data>): Promise<GithubRestAnswer<Data>> {
   try {
     return { data: await work, status: 200 }

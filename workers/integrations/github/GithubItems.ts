@@ -5,8 +5,8 @@ import { IntegrationItems } from '../IntegrationItems'
 /** What one GitHub account has brought into its vault. */
 export class GithubItems extends IntegrationItems<IntegrationData> {
   /**
-   * False when the account, or the repository that is named, has been removed meanwhile: then nothing stays. What is
-   * kept quietly is no news.
+   * Stores records. Answers false when the account or that repository was removed meanwhile, and then keeps none. With
+   * `isQuiet` they do not count as news.
    */
   async keep(rows: { id: string }[], { repositoryId = '', isQuiet = false } = {}): Promise<boolean> {
     if (!(await this.areWanted(repositoryId))) return false

@@ -13,9 +13,9 @@ import { GithubFailure, type GithubClient } from './GithubClient'
 import type { GithubItems } from './GithubItems'
 import { createGithubIssueData, createGithubPullRequestData, type Made } from './toRecords'
 
-/** GitHub's lists lag a little. */
+/** Milliseconds. GitHub's lists learn of a change a little late. */
 const OVERLAP = 5 * 60_000
-/** More at once run into GitHub's limit for bursts. */
+/** More requests at once run into GitHub's limit for bursts. */
 const DETAILS_AT_ONCE = 4
 
 const DAY = 24 * 60 * 60_000
@@ -28,7 +28,7 @@ class Removed extends Error {}
 /** Brings the items of one repository up to date: all of them at first, later what has changed. */
 export class RepositoryLoad {
   private readonly name: string
-  /** Also when it is chosen again while a page is under way: that load begins anew. */
+  /** This load stays ended, even if the repository is chosen again meanwhile. A new load then begins. */
   private isRemoved = false
 
   constructor(
@@ -59,8 +59,8 @@ export class RepositoryLoad {
   }
 
   /**
-   * Completes the open pull requests that have come with a list, the newest first and step by step, so that others have
-   * their turn: each takes a request. Closed ones are completed when somebody opens them.
+   * Reads the details of open pull requests, which lists do not have. Each takes a request, so it goes step by step,
+   * newest first, and other repositories have their turn in between. Closed ones are read when somebody opens them.
    */
   async *completePulls(): AsyncGenerator<void> {
     const query = { type: { eq: Type.PR }, repositoryId: { eq: this.id }, state: { eq: 'open' } }
@@ -80,14 +80,17 @@ export class RepositoryLoad {
     }
   }
 
-  /** The repository's own record stays, to be chosen again. */
+  /** Deletes the items of the repository. Its own record stays, so that it can be chosen again. */
   async remove(): Promise<void> {
     this.isRemoved = true
     await this.items.save({ id: this.id, progress: noProgress })
     await this.items.deleteAll(await this.items.listByQuery({ repositoryId: { eq: this.id } }))
   }
 
-  /** Page by page, each time from where the last try was cut off. At the end, the progress is what `whenListed` says. */
+  /**
+   * Stores a list page by page, and notes after each where to go on if this is cut off. At the end, the progress is
+   * what `whenListed` says.
+   */
   private async list(
     startedAt: number | null | undefined,
     url: string,
@@ -139,7 +142,7 @@ export class RepositoryLoad {
     }
   }
 
-  /** Null when it is gone. One that has moved has another number, or another repository. */
+  /** Null when the item is gone. If it has moved, the answer has another number or another repository. */
   private async readAgain({ number }: GithubItem): Promise<Made<GithubItem> | null> {
     try {
       const { data } = await this.client.request<GithubSchemas['issue']>(`GET /repos/${this.name}/issues/${number}`)
@@ -154,7 +157,7 @@ export class RepositoryLoad {
     return `/repos/${this.name}/issues?${new URLSearchParams({ ...query, state, sort: 'created', direction: 'asc' })}`
   }
 
-  /** Under the name by which it was chosen, also when the repository has moved since. */
+  /** The items get the name under which the repository was chosen, even if it has been renamed since. */
   private async *pagesFrom(url: string) {
     for await (const { data, nextUrl } of this.client.getPaginatedData<GithubSchemas['issue']>(url)) {
       yield { items: data.map(entry => createGithubIssueData(entry, this.name)), nextUrl }
@@ -168,7 +171,7 @@ export class RepositoryLoad {
     }
   }
 
-  /** One that GitHub cannot or will not show stays as the list had it, and holds up no other. */
+  /** A pull request that GitHub does not show stays as the list had it, and holds up no other. */
   private async readDetails(number: number): Promise<Made<GithubItem>[]> {
     try {
       const { data } = await this.client.request<GithubSchemas['pull-request']>(
@@ -186,7 +189,7 @@ export class RepositoryLoad {
     if (this.isRemoved || !(await this.items.keep(items, { repositoryId: this.id, isQuiet }))) throw new Removed()
   }
 
-  /** A repository that was chosen on another device has no record here yet. */
+  /** How far the load has come. A repository that was chosen on another device has no record here yet, and gets one. */
   private async readProgress(): Promise<GithubPagingProgress> {
     const stored = (await this.items.retrieve(this.id)) as GithubRepository | null
     const [login, name] = this.name.split('/')

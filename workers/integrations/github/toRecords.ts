@@ -12,7 +12,10 @@ import {
   type GithubUser,
 } from '@/shared/github'
 
-/** Before it belongs to a vault. Of GitHub's long objects only what is read is kept: the window holds them all. */
+/**
+ * A record before it is put into a vault. Of GitHub's long objects only the fields are kept that are read somewhere,
+ * since the window holds them all.
+ */
 export type Made<Row> = { [Field in keyof Row as Exclude<Field, 'vaultId'>]: Row[Field] }
 
 type SentUser = GithubSchemas['nullable-simple-user']
@@ -43,7 +46,7 @@ function commonFields(entry: Issue | PullRequest, repository: string) {
     ),
     repositoryId: getRepositoryId(repository),
     repository: { name: repository.split('/')[1]!, full_name: repository },
-    // The description of the API leaves it out of pull requests, which have it all the same.
+    // Pull requests have this field too, though the description of the API leaves it out.
     body_html: (entry as { body_html?: string | null }).body_html ?? '',
     labels: entry.labels.map(label =>
       typeof label === 'string' ? { name: label } : { name: label.name ?? '', color: label.color },
@@ -54,7 +57,7 @@ function commonFields(entry: Issue | PullRequest, repository: string) {
   }
 }
 
-/** GitHub's issues include the pull requests, though without their details. */
+/** GitHub's lists of issues also have the pull requests, though without their details. */
 export function createGithubIssueData(
   entry: Issue,
   repository = entry.repository_url.split('/').slice(-2).join('/'),

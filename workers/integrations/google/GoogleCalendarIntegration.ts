@@ -19,9 +19,9 @@ import { toStoredEvent } from './toStoredEvent'
 
 const TABLE = 'googleCalendarEvents'
 const CLOUD_TIMEOUT = 60_000
-/** Days that are fetched around those that are looked at. */
+/** Days that are fetched before and after those that somebody has looked at. */
 const MARGIN = 60
-/** Of a token that Google no longer knows, and of an event that is deleted already. */
+/** Google's answer for a token that it no longer knows, and for an event that is deleted already. */
 const GONE = 410
 const NOT_FOUND = 404
 
@@ -31,7 +31,7 @@ class NoAccess extends SourceFailure {}
 /** Keeps the events of the chosen calendars of a Google account, and takes the person's changes there. */
 export class GoogleCalendarIntegration extends Runner {
   override readonly name = IntegrationType.GOOGLE_CALENDAR
-  /** What a calendar has shown that is still to be fetched, by source. */
+  /** Stretches of time that a calendar has shown, and that are still to be fetched. By integration. */
   private readonly wanted = new Map<string, CalendarRange[]>()
   private readonly fetchInTurn = createTurns()
 
@@ -91,16 +91,20 @@ export class GoogleCalendarIntegration extends Runner {
       this.wanted.set(source.id, [...wanted, ...(this.wanted.get(source.id) ?? [])])
       throw failure
     }
-    // An account that was connected again has its new token at the backend, and its record knows nothing of that.
+    // When somebody connects the account again, only the backend gets the new token. So the record learns here that the
+    // account works.
     return {
       authStatus: IntegrationAuthStatus.AUTHORIZED,
       ...(source.data?.state === 'loading' && { data: { state: null } }),
-      // The other calendars are up to date, and have time until the next run.
+      // The time of the run is noted in spite of this, since the other calendars are up to date.
       ...(failures[0] && { status: IntegrationStatus.ERROR, failure: failures[0].message }),
     }
   }
 
-  /** Without a range: what has changed. One after another, or an older answer could be stored last. */
+  /**
+   * Fetches a range, or without one whatever has changed. Fetches follow one another, so that an older answer is never
+   * stored last.
+   */
   retrieveEvents(source: Integration, calendarId: string, range: CalendarRange | null): Promise<void> {
     return this.fetchInTurn(() =>
       this.fetchAndStore(source, calendarId, range).catch((error: unknown) => {
@@ -125,7 +129,7 @@ export class GoogleCalendarIntegration extends Runner {
     await this.store(source, calendar, answer.items, range)
 
     const entry = entries.get(calendarId)
-    // The token of a further range knows nothing of what has changed in the former ones.
+    // The token that comes with a further range knows nothing of changes in the former ones, so theirs is kept.
     if (entry && (syncToken || !entry.syncToken)) entry.syncToken = answer.syncToken
     if (entry || !range) return
     entries.set(calendarId, { syncToken: answer.syncToken, intervals: [range] })
@@ -166,7 +170,7 @@ export class GoogleCalendarIntegration extends Runner {
     return new SourceFailure('Google has refused access. Connect the account again.')
   }
 
-  /** All of a range was listed, so what is missing there was deleted while nobody listened. */
+  /** Stores events. When a whole range was listed, stored ones that are missing in it were deleted, and are removed. */
   private async store(
     source: Integration,
     calendar: InGoogleCalendar,
@@ -177,7 +181,7 @@ export class GoogleCalendarIntegration extends Runner {
     const events = this.items<StoredEvent>(source, TABLE)
     const stored = (await events.listOwn()).filter(({ calendarId }) => calendarId === calendar.calendarId)
     const found = items.map(item => toStoredEvent(calendar, item))
-    // A cancelled occurrence is kept: it is what takes its day out of the series.
+    // A cancelled occurrence is kept, since it takes its day out of the series.
     const isDeleted = ({ status, velnorRecurringId }: StoredEvent) => status === 'cancelled' && !velnorRecurringId
     const listed = new Set(found.map(({ id }) => id))
     const missing = stored.filter(event => range && !listed.has(event.id) && isDueIn(event, range))
@@ -192,7 +196,7 @@ export class GoogleCalendarIntegration extends Runner {
     if (source && selectedCalendars(source).includes(calendarId)) await this.retrieveEvents(source, calendarId, null)
   }
 
-  /** What Google made of a change is read like any other. */
+  /** Reads the calendars again after a change was sent, since Google may have changed more than it was asked to. */
   private async followChange(isDone: boolean, ...calendars: InGoogleCalendar[]): Promise<boolean> {
     for (const calendar of isDone ? calendars : []) {
       await this.follow(calendar).catch((error: unknown) => console.warn('A changed event was not read again', error))

@@ -3,14 +3,17 @@ import type { CalendarRange } from '@/shared/dates/ranges'
 
 export interface SyncTokenEntry {
   syncToken: string | null
-  /** What was asked for, in order; none lies within a day of another. */
+  /** The ranges that were fetched, in order. Between any two lies more than a day. */
   intervals: CalendarRange[]
 }
 
 /** By integration and calendar, for as long as the worker lives. */
 export const syncTokenCache = new Map<string, Map<string, SyncTokenEntry>>()
 
-/** A token tells only what has changed, so it is given only for fetched days. From now on the range counts as such. */
+/**
+ * The token with which Google tells only what has changed. It is given only if the whole range was fetched before. From
+ * now on the range counts as fetched.
+ */
 export function lookupSyncToken(
   integrationId: string,
   calendarId: string,

@@ -3,7 +3,7 @@ import { serializeTaskDateObject } from '@/shared/dates/dateObjects'
 import { toLocalEventId, type GoogleEvent, type InGoogleCalendar } from '@/shared/integrations'
 import type { StoredEvent } from '@/shared/records'
 
-/** Google leaves out what is empty or as usual, and what it had before would stay in the record. */
+/** Google leaves out fields that are empty or as usual. Without these values, the record would keep the former ones. */
 const empty = {
   summary: '',
   description: '',

@@ -2,7 +2,7 @@ import { parseId, type ChosenJiraProject, type JiraProject } from '@/shared/jira
 import { isRefusal, JiraFailure } from './JiraAccess'
 import type { JiraController } from './JiraController'
 
-/** Chosen projects that are gone, or that the account may no longer see. They hold up no other. */
+/** Chosen projects that are gone, or that the account may no longer see. They must not hold up the others. */
 export class ClosedProjects {
   /** Their keys, by id. */
   private readonly found = new Map<string, string>()
@@ -10,7 +10,7 @@ export class ClosedProjects {
 
   constructor(private readonly controller: JiraController) {}
 
-  /** Does work on a project unless that is closed. What it misses comes with a new first load once it is open again. */
+  /** Does the work, unless the project is closed. When it is open again, a new first load brings what was missed. */
   async unlessClosed(project: ChosenJiraProject, work: () => Promise<void>): Promise<void> {
     if (this.found.has(project.id)) return
     try {
@@ -22,7 +22,7 @@ export class ClosedProjects {
     }
   }
 
-  /** Once all others are up to date. */
+  /** Fails if some projects are closed. Called last, when all others are up to date. */
   tell(): void {
     const keys = [...this.found.values()].sort()
     if (keys.length > 0) throw new JiraFailure(`Jira gives no access to ${keys.join(', ')}.`)

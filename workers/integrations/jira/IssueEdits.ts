@@ -10,16 +10,16 @@ import type { JiraController } from './JiraController'
 import { StoredIntegration } from './StoredIntegration'
 import { toJiraEdit } from './toJiraEdit'
 
-/** An edit is up to three requests, and one that is given up on may still be made. */
+/** Milliseconds. An edit can take three requests, and one that we give up on may still be done. */
 const EDIT_TIMEOUT = 100_000
 const NO_ANSWER = 'Jira did not answer in time.'
 
 /** Takes the edits of issues to Jira, those of one issue in their order, and takes back what is refused there. */
 export class IssueEdits {
   private readonly turns = new KeyedQueue()
-  /** How an issue last stood at Jira, while edits of it wait. Each of those knows only the edit before it. */
+  /** How an issue last was at Jira, while edits of it wait. Each edit by itself knows only the state before it. */
   private readonly confirmed = new Map<string, JiraIssueRecord>()
-  /** Issues of which an edit was not answered, while later ones wait. */
+  /** Issues with an edit that got no answer, while later edits wait. */
   private readonly unanswered = new Set<string>()
 
   constructor(
@@ -27,7 +27,7 @@ export class IssueEdits {
     private readonly access: JiraAccess,
   ) {}
 
-  /** Only the last edit stores Jira's answer: it would hide those that wait. */
+  /** Only after the last edit Jira's answer is stored as it is. Earlier, it would hide the edits that wait. */
   save(change: JiraIssueChange): Promise<void> {
     const { integration, record, old } = change
     const { key, properties } = record
@@ -52,7 +52,7 @@ export class IssueEdits {
           controller && (await readWhenBack(() => controller.getIssue(key), isInDoubt).catch(() => undefined))
         const saved = controller && issue ? await this.storeBelowWaiting(controller, record, issue, isLast) : undefined
         if (saved) confirmed = saved
-        // It may have been taken. The next run looks.
+        // Without an answer, Jira may have taken the edit. Then the next run finds out.
         const isAnswered = saved !== undefined || !controller || !isInDoubt(error)
         if (saved ? differences(record, saved).length > 0 : isAnswered) this.tellRefusal(record, failureText(error))
         if (!saved && isAnswered) await this.takeBack(change, confirmed)
@@ -69,11 +69,14 @@ export class IssueEdits {
     })
   }
 
-  /** Jira has not answered these edits, or the application was closed before it had. They would pass for done. */
+  /**
+   * Looks after edits that got no answer, or before whose answer the application was closed. Otherwise they would pass
+   * for done.
+   */
   async settleLeft(controller: JiraController): Promise<void> {
     const { edits = [] } = await controller.stored.readLoads()
     const left = edits.filter(edited => !this.turns.has(edited))
-    // Before the run stores how these issues are: the difference is what is to be told.
+    // This comes before the run stores the issues, since the person is told where the issue differs from their edit.
     await Promise.all(
       left.map(id =>
         this.settle(controller, id).catch((error: unknown) => console.warn(`Issue ${id} is still to be read`, error)),
@@ -86,7 +89,7 @@ export class IssueEdits {
       const issues = this.issues(controller.stored)
       const edited = await issues.retrieve(issueId)
       const found = edited && (await controller.findIssue(edited.key))
-      // A new edit ends with the issue as it is then.
+      // A new edit has begun meanwhile, and will store the issue itself.
       if (!isLast()) return
       if (edited && !found) await issues.save({ id: issueId, isGone: true })
       if (edited && found) {
@@ -97,7 +100,7 @@ export class IssueEdits {
     })
   }
 
-  /** How Jira has the issue, though with what later edits have changed here and not yet there. */
+  /** Stores an issue as Jira has it, but with what later edits have changed here and not yet there. */
   private async storeBelowWaiting(
     controller: JiraController,
     record: JiraIssueRecord,
@@ -117,7 +120,10 @@ export class IssueEdits {
     this.context.emit('appEvents', 'emit', { event: JIRA_EDIT_REFUSED, data: { key, reason } })
   }
 
-  /** Where Jira cannot tell how the issue stands. Other edits of it are taken back when their turn comes. */
+  /**
+   * Takes an edit back when Jira cannot be asked how the issue is. Other edits of it are taken back when their turn
+   * comes.
+   */
   private async takeBack({ record, old }: JiraIssueChange, confirmed: JiraIssueRecord): Promise<void> {
     const issues = this.issues(record)
     const stored = await issues.retrieve(record.id)

@@ -70,7 +70,10 @@ export class IssueRetrieval {
     }
   }
 
-  /** Jira refuses to search below an issue that is gone by now. */
+  /**
+   * Goes on below the last issue that was loaded. If that is gone by now, Jira refuses such a search, and the pass
+   * begins anew.
+   */
   private async resumePass(project: ChosenJiraProject, pass: LoadingPass, belowKey?: string): Promise<void> {
     try {
       await this.loadPass(project, pass, belowKey)
@@ -117,7 +120,9 @@ export class IssueRetrieval {
     return found
   }
 
-  /** Those with issues, for as long as the project is chosen. A short or empty page is not the last. */
+  /**
+   * The pages that have issues, for as long as the project is chosen. A short or empty page need not be the last one.
+   */
   private async *pagesOf({ id }: ChosenJiraProject, jql: string, withTotal = false): AsyncGenerator<JiraSearchPage> {
     let nextPageToken: string | undefined
     do {

@@ -12,7 +12,9 @@ type Data<Name extends Operation> = NonNullable<JiraSiteRequests[Name]['reply'][
 
 export const UNREACHABLE = 'Jira could not be reached.'
 const REFRESHED_BEFORE_EXPIRY = 5 * 60_000
-/** A new token that arrives after we gave up on it is lost, and the old one is used up. */
+/**
+ * Milliseconds. If we give up earlier, the new token can still be made, and is lost. The old one no longer works then.
+ */
 const REFRESH_TIMEOUT = 60_000
 const WAITS_WHEN_LIMITED = [1000, 5000, 20_000]
 
@@ -26,24 +28,24 @@ export class JiraFailure extends SourceFailure {
   }
 }
 
-/** What was asked for is not there, or not for this account. */
+/** Jira says that what was asked for is not there, or not for this account. */
 export function isRefusal(error: unknown): boolean {
   return error instanceof JiraFailure && (error.status === 400 || error.status === 404)
 }
 
-/** Whether it is open if Jira has done what was asked: it did not answer, or only that something broke there. */
+/** Whether Jira may have done what was asked: it did not answer, or only that something broke there. */
 export function isInDoubt(error: unknown): boolean {
   return !(error instanceof JiraFailure) || (error.status ?? 0) >= 500
 }
 
-/** For the person. What is no answer of Jira's came of the line to it. */
+/** The text for the person. Any failure that does not come from Jira comes from the line to it. */
 export function failureText(error: unknown): string {
   return error instanceof JiraFailure ? error.message : UNREACHABLE
 }
 
-/** Every request to Jira passes here, and leaves with a token that holds. */
+/** Every request to Jira passes here, and gets a token that is still good. */
 export class JiraAccess {
-  /** A refresh token works once. */
+  /** Requests share one renewal, since a refresh token works only once. */
   private readonly refreshes = new SharedWork<JiraIntegrationRecord>()
 
   constructor(
@@ -86,7 +88,7 @@ export class JiraAccess {
     return integration
   }
 
-  /** Somebody else, here or on another device, may have replaced the spent token already. */
+  /** Gets a new token, unless this or another device has replaced the spent one already. */
   private refreshCredentials(stored: StoredIntegration, spent: JiraIntegrationRecord): Promise<JiraIntegrationRecord> {
     return this.refreshes.run(stored.id, async () => {
       const remote = await this.getLastSyncedIntegration(stored).catch(() => null)
@@ -122,7 +124,7 @@ export class JiraAccess {
     return (Array.isArray(opened) && opened[0]) || null
   }
 
-  /** Unless the account was connected anew meanwhile. */
+  /** Notes that Jira refuses the account, unless it was connected anew meanwhile. */
   private setUnauthorized(stored: StoredIntegration, refused: JiraIntegrationRecord): Promise<void> {
     return stored.update(now => (expiryOf(now) > expiryOf(refused) ? null : { authStatus: 'unauthorized' }))
   }

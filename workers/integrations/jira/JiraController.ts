@@ -21,7 +21,7 @@ import type { StoredIntegration } from './StoredIntegration'
 import { isFollowed, toIssueRecord, type NewsRule } from './toIssueRecord'
 
 const PROJECTS_PER_PAGE = 50
-/** Each is a request. */
+/** Each takes a request. */
 const COMMENTS_AT_ONCE = 5
 
 /** Reads what one integration mirrors from Jira, and stores it as records. */
@@ -85,7 +85,7 @@ export class JiraController {
     return this.access.ask(this.stored, 'jira integration get issue', { key })
   }
 
-  /** Null when Jira has none by that key. */
+  /** Null when Jira has no issue with that key. */
   findIssue(key: string): Promise<RemoteJiraIssue | null> {
     return this.getIssue(key).catch((error: unknown) => {
       if (error instanceof JiraFailure && error.status === 404) return null
@@ -93,10 +93,13 @@ export class JiraController {
     })
   }
 
-  /** Answers their records. The search lags behind edits, so what is stored may be the newer one. */
+  /**
+   * Stores issues and answers their records. Jira's search learns of edits late, so a stored issue can be newer than
+   * the one that was found, and stays.
+   */
   async saveIssues(projectId: string, found: RemoteJiraIssue[], news?: NewsRule): Promise<JiraIssueRecord[]> {
     const { id: integrationId, vaultId } = this.stored
-    // Jira answers the old key of an issue that was moved with the issue in its new project.
+    // An issue can be in another project than was asked for: Jira also finds a moved issue by its old key.
     const projectOf = ({ fields }: RemoteJiraIssue) =>
       fields.project ? createSiteId(this.site.id, fields.project.id, JiraEntityType.PROJECT) : projectId
     const idOf = (issue: RemoteJiraIssue) => createId(projectOf(issue), issue.id)
@@ -115,7 +118,9 @@ export class JiraController {
     return records
   }
 
-  /** No search and no history tells of comments. */
+  /**
+   * Adds the newest comments to issues that the person follows. Neither the search nor the history tells of comments.
+   */
   private async readComments(
     issues: RemoteJiraIssue[],
     storedOf: (issue: RemoteJiraIssue) => JiraIssueRecord | undefined,
@@ -144,7 +149,10 @@ export class JiraController {
     }
   }
 
-  /** Jira's list of people leaves out who has left, and in large companies most others. */
+  /**
+   * Stores the people whom issues name. Jira's list of people leaves out those who have left, and in large companies
+   * most others.
+   */
   private async savePeople(issues: RemoteJiraIssue[], projectOf: (issue: RemoteJiraIssue) => string): Promise<void> {
     const type = JiraEntityType.USER
     const people = new Map(
@@ -159,14 +167,17 @@ export class JiraController {
     await this.saveIntegrationData(unknown.map(([id, user]) => ({ id, type, user, isAssignable: false })))
   }
 
-  /** No search for changes tells of an issue that was deleted, or moved to a project that is not chosen. */
+  /**
+   * Looks after stored issues that are no longer listed. They were deleted, or moved to a project that is not chosen,
+   * and no search for changes tells of that.
+   */
   async followMissing(projectId: string, there: Set<string>): Promise<void> {
     const prefix = createId(projectId, '')
     const missing = (await this.items.listIds()).filter(id => id.startsWith(prefix) && !there.has(parseId(id).entityId))
     await this.follow((await this.items.listByIds(missing)) as JiraIssueRecord[])
   }
 
-  /** Issues that pages name, of projects that are not chosen. */
+  /** Reads issues again that pages name, and whose projects are not chosen. */
   async readOthersAgain(chosen: ChosenJiraProject[]): Promise<void> {
     const issues = (await this.items.listByQuery({ type: { eq: JiraEntityType.ISSUE } })) as JiraIssueRecord[]
     await this.follow(issues.filter(({ properties }) => chosen.every(({ id }) => id !== properties.project)))
@@ -180,7 +191,7 @@ export class JiraController {
     }
   }
 
-  /** An issue that was moved is listed in its new project alone. */
+  /** Removes the records that moved issues had in their former projects. */
   private async leaveFormerProjects(issues: JiraIssueRecord[]): Promise<void> {
     const formerIds = issues.flatMap(({ id, properties: { changelog } }) =>
       changelog
@@ -207,7 +218,7 @@ export class JiraController {
       const page = await this.access
         .ask(this.stored, 'jira integration get projects', asked)
         .catch((error: unknown) => {
-          // There is none that the account can see.
+          // Jira's way to say that the account can see no project.
           if (error instanceof JiraFailure && error.status === 404) return []
           throw error
         })

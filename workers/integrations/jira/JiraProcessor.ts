@@ -53,7 +53,7 @@ export class JiraProcessor extends TrackerRunner<JiraIntegrationRecord> {
     })
   }
 
-  /** Everything anew: account, projects and priorities, then the chosen projects. */
+  /** Loads everything anew: account, projects and priorities, then the chosen projects. */
   private initialize(config: Config): Promise<void> {
     return this.requests.run(`${config.id} all`, async () => {
       const stored = new StoredIntegration(this.context, config)
@@ -67,7 +67,7 @@ export class JiraProcessor extends TrackerRunner<JiraIntegrationRecord> {
     })
   }
 
-  /** No projects stands for all that are chosen. */
+  /** An empty list of projects stands for all that are chosen. */
   private _execute(config: Config, projects: { id: string }[], initial: boolean): Promise<void> {
     const ids = projects.map(({ id }) => id).sort()
     return this.requests.run(`${config.id} ${initial} ${ids.join()}`, async () => {

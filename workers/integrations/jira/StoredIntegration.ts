@@ -6,7 +6,10 @@ import { VaultRecords } from '../VaultRecords'
 
 const turns = new KeyedQueue()
 
-/** An integration and its loads, always read anew: an old copy holds a used token and a former choice of projects. */
+/**
+ * An integration and how far its loads have come. It is read anew each time, since an old copy may hold a used token
+ * and a former choice of projects.
+ */
 export class StoredIntegration {
   readonly id: string
   readonly vaultId: string
@@ -24,7 +27,7 @@ export class StoredIntegration {
     return this.integrations.retrieve(this.id)
   }
 
-  /** Only what is given changes, within `data` too. One that was removed stays so. */
+  /** Changes only the given fields, also within `data`. An integration that was removed stays so. */
   async update(changes: (stored: JiraIntegrationRecord) => Partial<JiraIntegrationRecord> | null): Promise<void> {
     const stored = await this.read()
     const fields = stored && changes(stored)
@@ -50,7 +53,7 @@ export class StoredIntegration {
     return this.updateLoads(({ edits = [] }) => ({ edits: without(edits, issueId) }))
   }
 
-  /** From here on the projects are loaded, whatever interrupts that. */
+  /** Notes that these projects have to be loaded. Whatever interrupts that, a later run goes on with it. */
   async beginLoads(projectIds: string[]): Promise<void> {
     if (projectIds.length === 0) return
     await this.updateLoads(({ updateProgress }) => ({

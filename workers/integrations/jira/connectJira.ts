@@ -5,12 +5,12 @@ import type { JiraAccess } from './JiraAccess'
 import { JiraController } from './JiraController'
 import { StoredIntegration } from './StoredIntegration'
 
-/** For somebody who looks on. */
+/** Seconds, for when somebody is waiting. */
 const SHORT_WAIT = 5
 
 /**
- * A vault is connected a moment after the start, and may lose its line for as long. Null if it stays offline, or the
- * integration has nothing to work with.
+ * Waits until the vault is connected. That comes a moment after the start, and as long after a line has broken. Null
+ * when it takes longer, or when the integration lacks what it needs.
  */
 export async function connectJira(
   context: IntegrationContext,

@@ -3,7 +3,7 @@ import { ClosedProjects } from './ClosedProjects'
 import { IssueRetrieval } from './IssueRetrieval'
 import type { JiraController } from './JiraController'
 
-/** The changes of these projects, and then whatever first loads are owed. */
+/** Loads what has changed in these projects, and then does the first loads that are not finished. */
 export async function loadProjects(controller: JiraController, changed: ChosenJiraProject[]): Promise<void> {
   const integration = await controller.stored.read()
   const owed = (await controller.stored.readLoads()).updateProgress
@@ -13,7 +13,7 @@ export async function loadProjects(controller: JiraController, changed: ChosenJi
   if (projects.length === 0 && !owed) return
 
   const closed = new ClosedProjects(controller)
-  // An issue is listed only with its status, so no load counts as done without them. People may come later.
+  // Issues are listed by their status, so without the statuses no load counts as done. The people may come later.
   const goOn = (error: unknown) => console.warn('The people of a project were not read', error)
   await Promise.all(
     projects.flatMap(project => [

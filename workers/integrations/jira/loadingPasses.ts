@@ -12,7 +12,7 @@ const assigneeClauses = {
 }
 
 export interface LoadingPass {
-  /** Under it a first load keeps how far the pass has come. */
+  /** The name under which a first load notes how far this pass has come. */
   name: string
   category: JiraStatusCategory
   assignee: keyof typeof assigneeClauses
@@ -20,7 +20,7 @@ export interface LoadingPass {
   days?: number
 }
 
-/** A stage is done for every project before the next begins, so that one's own issues come first. */
+/** Each stage is done for all projects before the next one begins, so that the person's own issues come first. */
 export const loadingStages: LoadingPass[][] = [
   [
     { name: 'ownToDo', category: 'TODO', assignee: 'currentUser' },
@@ -35,7 +35,7 @@ export const loadingStages: LoadingPass[][] = [
 
 interface Bounds {
   belowKey?: string
-  /** Jira reads times in that of the account. */
+  /** The time zone of the account, in which Jira reads times. */
   timeZone?: string
 }
 
@@ -50,7 +50,9 @@ export function queryOf(projectKey: string, { category, assignee, days }: Loadin
   return `${clauses.filter(Boolean).join(' and ')} order by key desc`
 }
 
-/** Whatever its status and however long ago: an issue that was finished meanwhile is open here. */
+/**
+ * Finds all issues that have changed, whatever their status: one that is open here may have been finished meanwhile.
+ */
 export function changesQueryOf(projectKey: string, since: number, timeZone?: string): string {
   return `project=${quote(projectKey)} and updated>=${quote(lastUpdateQuery(since, timeZone))} order by key desc`
 }
@@ -59,7 +61,9 @@ export function allIssuesQueryOf(projectKey: string): string {
   return `project=${quote(projectKey)} order by key desc`
 }
 
-/** Without a zone: the one that is furthest behind, which asks for too much and never for too little. */
+/**
+ * Without a known zone it takes the one that is furthest behind. So the search finds too much, and never too little.
+ */
 function lastUpdateQuery(time: number, timeZone = 'Etc/GMT+12'): string {
   return format(time, 'yyyy/MM/dd HH:mm', { in: tz(timeZone) })
 }

@@ -68,13 +68,16 @@ export function toIssueRecord(
   }
 }
 
-/** Whose changes the account wants to hear of. */
+/** Whether the account wants to hear of changes in this issue. */
 export function isFollowed({ fields }: RemoteJiraIssue, accountId: string): boolean {
   const { assignee, reporter, watches } = fields
   return Boolean(watches?.isWatching) || [assignee?.accountId, reporter?.accountId].includes(accountId)
 }
 
-/** An entry is judged once: runs overlap, and what was dismissed must not light up again. */
+/**
+ * Marks the entries of the history that are news. Each is judged only once: runs overlap, and news that was dismissed
+ * must not come back.
+ */
 function markNews(issue: RemoteJiraIssue, stored?: JiraIssueRecord, news?: NewsRule) {
   const marks = new Map(stored?.properties.changelog.map(entry => [entry.id, entry.notification]))
   const judge = ({ created, author }: JiraHistoryEntry) =>

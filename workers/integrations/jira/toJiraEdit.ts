@@ -1,7 +1,7 @@
 import { difference } from 'lodash-es'
 import { parseId, type JiraEdit, type JiraIssueChange } from '@/shared/jira'
 
-/** Labels go as additions and removals, which leave alone what others did meanwhile. */
+/** Labels are sent as additions and removals, so that what others have changed meanwhile stays. */
 export function toJiraEdit({ mods, old }: JiraIssueChange): JiraEdit {
   const { transition, labels, assignee, priority } = mods.properties
   const before = old.properties.labels ?? []

@@ -26,7 +26,7 @@ export type LinearItem = linear.LinearRecord & { archivedAt?: string | null }
 const PAGE_SIZE = 100
 /** The most that Linear gives at once. */
 const IDS_AT_ONCE = 250
-/** A request, the renewal of its token, and the request again. */
+/** Milliseconds, enough for a request, the renewal of its token, and the request again. */
 const CLOUD_TIMEOUT = 130_000
 
 /** Fetches for one integration and stores what it finds, each page before the next is asked for. */
@@ -57,7 +57,10 @@ export class LinearController {
 
   // Metadata
 
-  /** All of them each time: a team that lets the person in has not changed by that. */
+  /**
+   * Always loads all teams. When the person joins one, the team itself has not changed, and a search for changes would
+   * miss it.
+   */
   async loadAllTeams(): Promise<void> {
     const all: linear.LinearRemoteTeam[] = []
     for await (const { teams } of pages(page => this.ask(Operation.GET_TEAMS, page))) all.push(...teams)
@@ -69,7 +72,7 @@ export class LinearController {
     await this.items.store(priorities.map(priority => this.records.record(Type.PRIORITY, priority)))
   }
 
-  /** Always all: the progress of one depends on the others. */
+  /** Always loads all states of a team, since the progress that one stands for depends on the others. */
   async getPaginatedStates(teamId: string): Promise<void> {
     const all: linear.LinearRemoteState[] = []
     for await (const { states } of pages(page => this.ask(Operation.GET_STATES, page), ofTeam(teamId)))
@@ -98,7 +101,7 @@ export class LinearController {
     }
   }
 
-  /** Without a team, those of the workspace. */
+  /** Without a team, the labels of the whole workspace. */
   async getPaginatedLabels(teamId: string | null, filter: LinearFilter): Promise<void> {
     const owner = teamId ? ofTeam(teamId) : { team: { null: true } }
     for await (const { labels } of pages(page => this.ask(Operation.GET_LABELS, page), { ...filter, ...owner })) {
@@ -108,7 +111,7 @@ export class LinearController {
 
   // Issues
 
-  /** The first page. Nothing is stored. */
+  /** Fetches the first page of issues, and stores nothing. */
   async getIssues(filter: LinearFilter): Promise<LinearIssueRecord[]> {
     return this.toRecords((await this.ask(Operation.GET_ISSUES, { first: PAGE_SIZE, filter })).issues)
   }
@@ -122,11 +125,12 @@ export class LinearController {
       await this.items.store(issues)
   }
 
-  /** Keeps the changed issues that are stored already, or that a view wants. */
+  /** Fetches changed issues, and stores those that are stored already or that a view shows. */
   async fetchIssueUpdates(since?: string): Promise<void> {
     const teams = this.prepareTeams()
     if (teams.length === 0) return
-    // Archiving need not count as an update. What was archived before connecting has never stood in a view.
+    // Linear does not always count archiving as an update, so it is asked for separately. Issues that were archived
+    // before the account was connected have never been in a view.
     const archived = { archivedAt: { gte: since ?? new Date(this.integration.createdAt ?? 0).toISOString() } }
     const changed = since ? { updatedAt: { gte: since } } : { archivedAt: { null: true } }
     const filter = { or: [changed, archived], team: { id: { in: teams } } }
@@ -138,7 +142,10 @@ export class LinearController {
     }
   }
 
-  /** No change tells of an issue that was moved to a team that is not selected, or deleted for good. */
+  /**
+   * Looks after issues that were moved to a team that is not selected, or deleted for good. No list of changes tells of
+   * those.
+   */
   async findMissingIssues(): Promise<void> {
     const teams = this.prepareTeams()
     const stored = (await this.items.listIds()).filter(id => {
@@ -153,7 +160,7 @@ export class LinearController {
     }
   }
 
-  /** Issues that pages name, of teams that are not selected. */
+  /** Reads issues again that pages name, and whose teams are not selected. */
   async readOthersAgain(): Promise<void> {
     const teams = this.prepareTeams()
     const issues = await this.items.listByQuery({ type: { eq: Type.ISSUE } })
@@ -161,14 +168,20 @@ export class LinearController {
       if (!archivedAt && !teams.includes(parseId(id).teamId ?? '')) await this.followIssue(id)
   }
 
-  /** Where it is now, it has another record. One that is gone leaves the views, and stays for the pages that name it. */
+  /**
+   * An issue that has moved gets another record. One that is gone is archived: it leaves the views, and stays for the
+   * pages that name it.
+   */
   private async followIssue(id: string): Promise<void> {
     const issue = await this.getIssue({ issueId: remoteIdOf(id) })
     if (!issue) await this.items.store([{ id, archivedAt: new Date().toISOString() }])
     else await this.items.store([issue], issue.id === id ? [] : [{ id }])
   }
 
-  /** An issue that has moved is stored under its former team. */
+  /**
+   * Finds the records of issues under any selected team, since one that has moved is still stored under its former
+   * team.
+   */
   listStored(issues: LinearIssueRecord[]): Promise<{ id: string }[]> {
     const teams = this.prepareTeams()
     return this.items.listByIds(
@@ -216,7 +229,10 @@ export class LinearController {
     return issues.map(issue => this.records.issue(issue))
   }
 
-  /** The members of a team do not include who has left, nor others who have issues of it all the same. */
+  /**
+   * Stores people whom issues name. The list of a team's members leaves out those who have left, and others who have
+   * issues of the team.
+   */
   private async savePeople(people: linear.LinearUserRecord[]): Promise<void> {
     const known = new Set((await this.items.listByIds(people.map(({ id }) => id))).map(({ id }) => id))
     const unknown = people.filter(({ id }) => !known.has(id))

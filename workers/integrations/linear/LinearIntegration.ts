@@ -21,7 +21,7 @@ import { readWhenBack } from '../readWhenBack'
 import { TrackerRunner } from '../TrackerRunner'
 import { LinearController, type LinearItem } from './LinearController'
 
-/** This machine's clock may be ahead of Linear's. */
+/** Milliseconds. This machine's clock may be ahead of Linear's. */
 const OVERLAP = 5 * 60_000
 
 /** Keeps the selected teams of a workspace, and the issues of its views, up to date. */
@@ -29,7 +29,7 @@ export class LinearIntegration extends TrackerRunner<LinearIntegrationRecord> {
   override readonly name = IntegrationType.LINEAR
   override readonly runInterval = 180_000
 
-  /** Those of one issue follow one another. */
+  /** Edits of one issue are sent one after the other. */
   private readonly edits = new KeyedQueue()
 
   override readonly operations: RunnerOperations = {
@@ -50,13 +50,16 @@ export class LinearIntegration extends TrackerRunner<LinearIntegrationRecord> {
       this.edits.run(issueId, isLast => this.updateIssue(integration, issueId, payload, isLast)),
   }
 
-  /** A team that is back is to be asked for everything. */
+  /** After a team was missing, everything is asked for again, in case it is back. */
   override async manualExecute(integration: Integration): Promise<void> {
     if (lacksTeam(integration)) await this.saveFields(integration, { lastRunTimestamp: 0 })
     await super.manualExecute(integration)
   }
 
-  /** What fails stops nothing else. The time moves on only when all is there, so the next run asks for it again. */
+  /**
+   * One failure does not stop the rest. The time of the last run moves on only when everything is there, so the next
+   * run asks again.
+   */
   protected async run(stored: LinearIntegrationRecord): Promise<void> {
     let integration = stored
     const failures = await failuresOf(async () => {
@@ -75,7 +78,7 @@ export class LinearIntegration extends TrackerRunner<LinearIntegrationRecord> {
       const readOthers = () => this.onceAnHour(stored, () => controller.readOthersAgain())
       failures.push(...(await failuresOf(readOthers)))
     }
-    // A team that is gone has nothing to wait for. Should it be back, the next run is to ask for everything.
+    // A team that is gone need not hold up the time. When it is back, the next run asks for everything.
     const isWhole = failures.every(reason => reason === 'no team')
     const isBack = lacksTeam(stored) && failures.length === 0
     if (isWhole) await this.saveFields(stored, { lastRunTimestamp: isBack ? 0 : startedAt })
@@ -85,7 +88,7 @@ export class LinearIntegration extends TrackerRunner<LinearIntegrationRecord> {
   private async initializeIntegration(stored: LinearIntegrationRecord): Promise<LinearIntegrationRecord> {
     const asker = this.controller(stored)
     const [myself, organization] = await Promise.all([asker.getMyself(), asker.getOrganization()])
-    // Only these: teams and views may have been chosen meanwhile.
+    // Only these two fields are saved, since the person may have chosen other teams and views meanwhile.
     await this.saveFields(stored, { data: { myself, organization } })
     const integration = { ...stored, data: { ...stored.data, myself, organization } }
     const controller = this.controller(integration)
@@ -93,7 +96,10 @@ export class LinearIntegration extends TrackerRunner<LinearIntegrationRecord> {
     return integration
   }
 
-  /** Until the teams are whole, the next run is told to ask for everything: this load may fail, or be cut off. */
+  /**
+   * Loads what newly selected teams need. Until that is done, the next run is told to ask for everything, in case this
+   * load fails or is cut off.
+   */
   private async prepareTeamsData(integration: LinearIntegrationRecord, teams: string[]): Promise<void> {
     await this.saveFields(integration, { lastRunTimestamp: 0 })
     const failures: LinearFailureReason[] = []
@@ -118,7 +124,7 @@ export class LinearIntegration extends TrackerRunner<LinearIntegrationRecord> {
   ): Promise<LinearFailureReason[]> {
     const controller = this.controller(integration)
     return failuresOf(
-      // All: who joins a team has not changed by that.
+      // Always all people: whoever joins a team has not changed by that.
       () => controller.getPaginatedUsers(teamId, {}),
       () => controller.getPaginatedStates(teamId),
       () => controller.getPaginatedProjects(teamId, changed),
@@ -128,7 +134,10 @@ export class LinearIntegration extends TrackerRunner<LinearIntegrationRecord> {
     )
   }
 
-  /** An answer can be lost on its way back, so the issue itself tells whether Linear has taken the change. */
+  /**
+   * Sends a change to Linear. The answer can be lost on its way back, so the issue is read again to see whether Linear
+   * has taken the change.
+   */
   private async updateIssue(
     integration: LinearIntegrationRecord,
     issueId: string,
@@ -143,7 +152,7 @@ export class LinearIntegration extends TrackerRunner<LinearIntegrationRecord> {
     if (failures.includes('unauthorized')) await this.markRefused(integration)
     const isSilence = (error: unknown) => reasonOf(error) === 'unreachable'
     const issue = await readWhenBack(() => controller.getIssue({ issueId }), isSilence).catch(() => null)
-    // It would hide the changes that wait.
+    // Before the last edit, this would hide the changes that wait.
     if (issue && isLast()) await this.items<LinearItem>(integration).store([issue])
     return isTaken || (issue !== null && hasTaken(issue, update))
   }
@@ -163,7 +172,7 @@ export class LinearIntegration extends TrackerRunner<LinearIntegrationRecord> {
     const items = this.items<LinearItem>(integration)
     const moved = (await controller.listStored([issue])).filter(({ id }) => id !== issue.id)
     await items.store([issue, ...(parent ? [parent] : []), ...children], moved)
-    // One of a team that is not selected needs its state and its people too.
+    // The issue is of a team that is not selected, so its states and people have to be loaded too.
     if ((await items.listByIds([issue.state])).length === 0)
       await this.loadTeamMetadata(integration, remoteIdOf(issue.team))
     return issue
@@ -180,7 +189,9 @@ export class LinearIntegration extends TrackerRunner<LinearIntegrationRecord> {
     })
   }
 
-  /** Of a team that is given up during a load, the database has removed only what was there by then. */
+  /**
+   * When a team is given up, the database removes its items. Here those are removed that a load has stored after that.
+   */
   private async removeTeams(integration: LinearIntegrationRecord, teams: string[]): Promise<void> {
     if (teams.length === 0) return
     const teamIds = teams.map(remoteIdOf)
@@ -211,7 +222,7 @@ function hasTaken(issue: LinearIssueRecord, update: LinearIssueUpdate): boolean 
   )
 }
 
-/** Ends a run with what hinders it most. */
+/** Ends a run with the most important of its failures. */
 function tell(failures: LinearFailureReason[]): void {
   const reason = failures.includes('unauthorized') ? 'unauthorized' : failures[0]
   if (!reason) return
@@ -225,7 +236,7 @@ function lacksTeam({ failure }: Integration): boolean {
   return failure === linearFailureTexts['no team']
 }
 
-/** Does all of it side by side, whatever fails. */
+/** Does all loads side by side, and answers the reasons of those that failed. */
 async function failuresOf(...loads: (() => Promise<void>)[]): Promise<LinearFailureReason[]> {
   const results = await Promise.allSettled(loads.map(load => load()))
   const errors = results.flatMap(result => (result.status === 'rejected' ? [result.reason as unknown] : []))

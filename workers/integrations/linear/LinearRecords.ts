@@ -24,7 +24,7 @@ export class LinearRecords {
     return { ...this.record(Type.LABEL, label), team: label.team ? this.idOf(Type.TEAM, label.team) : null }
   }
 
-  /** Of all states of a team: the started ones share the way to the end evenly. */
+  /** All states of a team. Those that count as started share the way from begun to done evenly. */
   states(states: linear.LinearRemoteState[], teamId: string): linear.LinearStateRecord[] {
     const started = states.filter(({ type }) => type === 'started').sort((a, b) => a.position - b.position)
     return states.map(state => ({
@@ -33,7 +33,10 @@ export class LinearRecords {
     }))
   }
 
-  /** All that it refers to stands under its own team, even a parent of another. */
+  /**
+   * Everything that an issue refers to gets an id under the issue's own team, even a parent that belongs to another
+   * one.
+   */
   issue(issue: linear.LinearRemoteIssue): linear.LinearIssueRecord {
     const inTeam = (type: Type, id?: string) => (id ? this.idOf(type, id, issue.team) : null)
     return {
