@@ -5,7 +5,7 @@ import { showedVault } from '@/shell/showedVault'
 import { addEntityComponents } from '@/shell/tabs/ComponentsRepository'
 import { resolveComponent } from '@/ui/shownComponent'
 
-/** There as soon as the tab is: whoever opens a new page begins with typing its title. */
+/** Loaded together with the tab, since whoever opens a new page begins with typing its title. */
 let titleEditor: Component | null = null
 let pageProperties: Component | null = null
 

@@ -17,18 +17,19 @@ export function useFocusOnOpen(editor: PageEditor, page: ComputedRef<Document>, 
   const getScrollPosition = inject(TabInjectionKeys.GET_SCROLL_POSITION)!
   const updateTabData = inject(TabInjectionKeys.UPDATE_TAB_DATA)!
 
-  /** Whoever writes elsewhere by now goes on there. */
+  /** False when the person is writing elsewhere by now, and must go on there. */
   function isFree(): boolean {
     const text = editor.value?.editorInstance?.view.dom
     return isActive.value && text !== undefined && mayTakeFocus(text)
   }
 
-  /** A page that was left with its caret somewhere is shown as it was left. */
+  /** Gives an opened page the caret. A page that was left with the caret in its text is shown as it was. */
   function smartFocus(): void {
     if (!isFree() || page.value.awaitsText || getScrollPosition('editor')) return
     focusTab()
     const { title, dailyDoc } = page.value
-    // Whoever has named a page goes on in its text: there, what is typed next would change the name and its file.
+    // A page with a name gets the caret into its text. In the title, the next letters would change the name and its
+    // file.
     if (!dailyDoc && !title) events.emit(`focus-title-${tabId}`, 'end')
     else if (!tabData.value.focus) editor.value?.focusEditor('start')
   }

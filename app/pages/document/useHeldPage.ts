@@ -2,11 +2,14 @@ import { computed, shallowReactive, watch } from 'vue'
 import { useServices } from '@/services'
 import { stoodStillKey } from '@/shared/constants/standstill'
 
-/** Pages that the window opened by itself after it had stood still. They wait for whoever wants to see them. */
+/**
+ * Pages that the window has opened by itself, after it had stood still last time. Each is shown only when the person
+ * asks for it.
+ */
 const heldPages = shallowReactive(new Set<string>())
 let opensByItself: boolean | undefined
 
-/** Whatever holds up the window one day must not do so again at every start. */
+/** A page that held up the window last time must not do so again at every start. */
 export function useHeldPage(pageId: () => string) {
   const { appStorage } = useServices()
   opensByItself ??= appStorage.get(stoodStillKey) === true

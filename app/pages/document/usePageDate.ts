@@ -14,7 +14,10 @@ export function usePageDate(page: () => Document | null, source: TrackingPropert
   const dailyDoc = useDailyDocStore()
   const isOpen = shallowRef(false)
 
-  /** Seen from another month of its year, no day is "today" or "tomorrow". */
+  /**
+   * The label always names the day, and never says "today" or "tomorrow". So it is made as if it were seen from another
+   * month of the same year.
+   */
   const label = computed(() => {
     const dated = page()
     const start = extractDate(dated?.start)

@@ -26,7 +26,7 @@ export function useSearchMatch(editor: Readonly<ShallowRef<EditorHandle | null>>
     scrollIntoMiddle(element, SCROLL_DURATION, () => {})
     const { doc, selection } = shown.state
     setTimeout(() => {
-      // Whoever writes already goes on where they are.
+      // The person has begun to write, and must not be led elsewhere.
       if (shown.isDestroyed || shown.state.doc !== doc || !shown.state.selection.eq(selection)) return
       shown.commands.showFound(place)
     }, SHOW_DELAY)

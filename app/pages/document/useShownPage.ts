@@ -3,7 +3,7 @@ import { useServices } from '@/services'
 import type { Document, TabData } from '@/shared/records'
 import { useDocumentStore, useFolderStore } from '@/store'
 
-/** A tab can be opened for a page that does not exist yet: then it begins here. */
+/** A tab can be opened for a page that does not exist yet. The page is then made here. */
 export function useShownPage(
   pageId: string | null | undefined,
   page: ComputedRef<Document | null>,
@@ -12,7 +12,7 @@ export function useShownPage(
   const { entities } = useServices()
   const documents = useDocumentStore()
 
-  // Another editor may still hold back what was typed in it a moment ago.
+  // Another editor of this page may still hold back what was typed a moment ago.
   if (page.value) void documents.flush(page.value.id)
 
   // Until all pages are there, a missing one may be on its way.

@@ -6,7 +6,7 @@ export interface EmojiGroup {
   emojis: { emoji: string; name: string }[]
 }
 
-/** Systems that are still in use would show later ones as boxes. */
+/** The newest version of which emojis are offered. Systems that are still in use would show later ones as boxes. */
 const NEWEST_VERSION = 14
 const wordsOf: Record<string, string[] | undefined> = keywords
 

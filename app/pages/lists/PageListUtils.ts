@@ -70,7 +70,8 @@ export class PageListUtils {
     }
     const view = entities.view.getViewById(listId)
     if (!view) return
-    // A view of one's own has no choice of sources: it goes on with the pages that were shown.
+    // All Pages lets the person choose whether it shows pages or days. A view of their own has no such choice, so the
+    // present one becomes its definition.
     const [source, filters] = partition(rules, ({ property }) => property === 'dailyDoc')
     const definition = view.type === ViewType.ALL_PAGES ? pagesThatPass(source) : view.definition
     return entities.view.update({ ...view, definition, viewOptions }, filters)

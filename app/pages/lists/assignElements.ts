@@ -1,4 +1,4 @@
-/** Which element draws which row. Those of rows that have left go to rows that have come. */
+/** Chooses which element draws which row. Elements of rows that have left go to rows that have come. */
 export function assignElements(keys: string[], before: ReadonlyMap<string, number> = new Map()): Map<string, number> {
   const taken = new Set(keys.map(key => before.get(key)))
   let free = 0

@@ -27,7 +27,7 @@ export function findListDrop(rows: readonly PageListRow[], y: number, draggedId:
   return target ? { target: { row: target, index: next }, sectionId: target.groupId ?? null, y: target.y } : null
 }
 
-/** The tasks of a page stay with it. */
+/** The next place at which a page can stand. The tasks that are listed below a page stay with it. */
 function placeAfter(rows: readonly PageListRow[], index: number): number {
   return rows.findIndex(({ type }, position) => position > index && (type === PAGE || type === PAGE_ADDER))
 }

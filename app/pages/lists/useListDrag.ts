@@ -14,7 +14,7 @@ interface ListDragOptions {
   scroller: () => HTMLElement | null
   rows: () => readonly PageListRow[]
   isGrouped: () => boolean
-  /** What the rows show of their pages. */
+  /** The properties that the rows show of their pages. */
   properties: () => ReadonlySet<string>
   /** The element of a page's row. */
   rowElement: (pageId: string) => HTMLElement | null
@@ -23,7 +23,7 @@ interface ListDragOptions {
 
 const FLASH_DELAY = 100
 
-/** Pages are moved in a list by hand, and between the sections of their statuses. */
+/** Lets pages be dragged to other places in a list, and to the sections of other statuses. */
 export function useListDrag({ scroller, rows, isGrouped, properties, rowElement, onDrop }: ListDragOptions) {
   const { entities, events, utils } = useServices()
   const { listId, listType, options } = usePageListContext()
@@ -56,7 +56,7 @@ export function useListDrag({ scroller, rows, isGrouped, properties, rowElement,
 
   function handleDrop(pageId: string, { target, sectionId }: ListDrop): void {
     onDrop()
-    // Where another sorting rules, nobody would see the place.
+    // Only in a list that is sorted by hand. In any other, nobody would see the place.
     if (target && options.value.sortBy === SortingOptions.MANUAL) {
       const inSection = ({ page, groupId }: PageListRow) =>
         page && page.id !== pageId && groupId === sectionId ? page : []
@@ -70,17 +70,17 @@ export function useListDrag({ scroller, rows, isGrouped, properties, rowElement,
     setTimeout(() => dropAnimation(pageId), FLASH_DELAY)
   }
 
-  /** The others of a section with those that a filter hides at the moment, which keep their places among them. */
+  /** The other pages of a section, with those that a filter hides at the moment. These keep their places too. */
   function listUnfiltered(pageId: string, sectionId: SectionId): readonly Document[] {
     const source = rules.value.filter(({ property }) => property === 'dailyDoc')
     const ofView = utils.page.filterPages([...(entities.view.getViewById(listId)?.definition ?? []), ...source])
-    // While a view is edited, it shows pages that are not yet its own.
+    // A view that is being edited can show pages that are not yet its own.
     const pages = new Set([...rows().flatMap(({ page }) => page ?? []), ...ofView])
     const others = [...pages].filter(page => page.id !== pageId && sectionOf(page, options.value) === sectionId)
     return utils.pageList.sortPagesByOrder(others, listId, listType)
   }
 
-  /** Shows where the page has gone. */
+  /** Lights up the page where it has landed. */
   function dropAnimation(pageId: string): void {
     const element = rowElement(pageId)
     if (!element || matchMedia('(prefers-reduced-motion: reduce)').matches) return

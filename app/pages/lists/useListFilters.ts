@@ -8,7 +8,7 @@ export function useListFilters() {
   const updateTabData = inject(TabInjectionKeys.UPDATE_TAB_DATA)!
 
   const rules = computed(() => (tabData.value.filterDefinition ?? []) as readonly ViewRule[])
-  /** Which pages the list starts from is no filter. */
+  /** The rule for `dailyDoc` chooses between pages and days, and is no filter. */
   const interactiveFilters = computed(() => rules.value.filter(({ property }) => property !== 'dailyDoc'))
   const hasInteractiveFilters = computed(() => interactiveFilters.value.length > 0)
 

@@ -4,7 +4,7 @@ import { TabInjectionKeys } from '@/shell/tabs/injectionKeys'
 import { getNextViableIndex } from './nextRow'
 import type { PageListRow } from '@/entities/view/PageListRow'
 
-/** So many rows at the head of the list are shown with what stands above them. */
+/** So many rows at the head of the list. When one of them is selected, the list is scrolled to its very top. */
 const FIRST_ROWS = 3
 const BELOW_LAST = 64
 const ROW = 32
@@ -42,7 +42,7 @@ export function useListSelection(rows: () => readonly PageListRow[], scroller: (
     if (!row?.isSelectable) return
     selectionIndex.value = next
     selectedId.value = row.key
-    // A button that was clicked before would take the next Enter.
+    // The list gets the focus. A button that was clicked before would otherwise take the next Enter.
     scroller()?.focus({ preventScroll: true })
     scrollTo(row, next, key === 'ArrowDown')
   }

@@ -21,7 +21,7 @@ export function useListShortcuts(selection: ReturnType<typeof useListSelection>,
   const aliases = shortcutsManager.availableShortcuts
   const { PAGE, TASK, SECTION_HEADER, PAGE_ADDER } = PageListEntityType
 
-  /** Acts only while the selected row is of the kind. */
+  /** Makes an action that works only while a row of this kind is selected. */
   function on(type: PageListEntityType, act: (row: PageListRow) => void): () => void {
     return () => {
       const row = selection.selectedRow.value

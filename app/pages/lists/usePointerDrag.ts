@@ -8,11 +8,11 @@ interface PointerDragOptions<Item> {
   /** The pointer, or what lies under it, has moved. */
   onMove: (item: Item, pointer: { x: number; y: number }) => void
   onDrop: (item: Item) => void
-  /** In every case, after `onDrop`. */
+  /** Called after every drag, and after `onDrop`. */
   onEnd: (isCancelled: boolean) => void
 }
 
-/** So far a pressed pointer may tremble before it drags. */
+/** Pixels that a pressed pointer may tremble before it drags. */
 const TREMBLE = 4
 
 /** A press that moves away becomes a drag, until the release or Escape. */
@@ -69,12 +69,12 @@ export function usePointerDrag<Item>({ scroller, onStart, onMove, onDrop, onEnd 
     window.removeEventListener('pointercancel', cancel)
     window.removeEventListener('keydown', cancelOnEscape, { capture: true })
     if (isDragging) onEnd(isCancelled)
-    // The click that belongs to the release comes before.
+    // Later than the click that the browser makes of this release, and for which `endedDrag` has to be true.
     setTimeout(() => (isDragging = false))
   }
   onBeforeUnmount(cancel)
 
-  /** The release at the end of a drag is no click on what lies there. */
+  /** Whether a click is only the end of a drag, and means nothing. */
   const endedDrag = (): boolean => isDragging
 
   return { press, endedDrag }

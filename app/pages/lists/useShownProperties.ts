@@ -1,6 +1,6 @@
 import { computed, onBeforeUnmount, onMounted, shallowRef, type ComputedRef } from 'vue'
 
-/** They stand before the title, which would jump if they came later. */
+/** These stand before the title, which would jump if they came later than it. */
 const essential = ['status', 'icon']
 
 /**

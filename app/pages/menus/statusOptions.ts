@@ -4,7 +4,7 @@ import { capitalizeWords } from '@/shared/titles'
 import { iconNamed } from '@/ui/icons/iconNamed'
 import type { SelectItem, SelectMedia } from '@/ui/select/selectItem'
 
-/** The statuses a page can have, and last the one that takes it away. */
+/** All statuses. If the page has one, the last row takes it away. */
 function statusOptions(services: AppServices, current: PageStatus | null): SelectItem[] {
   const statuses = Object.values(PageStatus).map(status => ({
     id: status,

@@ -245,7 +245,7 @@ export class PageOperations {
     return { id: crypto.randomUUID(), content, status: 'new' as const, createdAt: now, updatedAt: now }
   }
 
-  /** The page is there at once; its first change saves it. */
+  /** The page is in the window at once. The update then stores it in the database. */
   private async store(page: Document): Promise<void> {
     const documents = useDocumentStore()
     await documents.new(page)
@@ -277,7 +277,7 @@ export class PageOperations {
     })
   }
 
-  /** A new page has neither labels nor tasks. */
+  /** Whether a new page could not be in the open view, because that wants labels or tasks. */
   private activeViewFiltersBeyondNewPages(): boolean {
     const { entities, tabs } = this.services
     const tab = tabs.activeTab()
@@ -293,7 +293,7 @@ export class PageOperations {
   }
 }
 
-/** A template mentions no events and none of the tasks that older versions kept outside the page. */
+/** Takes out of a template the events that it mentions, and tasks that older versions kept outside of their pages. */
 function withoutReferences(content: string): string {
   return content
     .replace(/<vue-todo(?=[^>]*\suuid=["'])[^>]*><\/vue-todo>/g, '')

@@ -88,7 +88,7 @@ function toList(value: unknown): unknown[] {
   return Array.isArray(value) ? value : [value]
 }
 
-/** Not a number, and so never equal to one, for what has no length. */
+/** What has no length gives NaN, which is equal to no number. */
 function lengthOf(field: unknown): number {
   return typeof field === 'string' || Array.isArray(field) ? field.length : NaN
 }

@@ -8,7 +8,10 @@ import { useImageStore } from '@/store'
 
 const picture = /<image-component(?:\s[^<>]*)?>/g
 
-/** A page that leaves alone takes along the pictures that lie in no folder: other programs could find them nowhere. */
+/**
+ * Makes a page fit to leave the vault alone. Pictures that lie in no folder are written into its text, since other
+ * programs could find them nowhere.
+ */
 export async function withOwnPictures({ serviceRegistry }: AppServices, content: string): Promise<string> {
   const written = new Map<string, string>()
   for (const [tag] of content.matchAll(picture)) {

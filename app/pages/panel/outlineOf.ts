@@ -22,7 +22,7 @@ export function outlineOf({ title, content }: Pick<Document, 'title' | 'content'
   return title ? [{ level: 'title', id: 'title', textContent: title }, ...headings] : headings
 }
 
-/** The rest of a long page would take many times as long to read, at every pause in the typing. */
+/** Reads only the headings. For a long page the rest would take many times as long, at every pause in the typing. */
 function parseHeadings(html: PageHtml): HTMLElement {
   const { body } = new DOMParser().parseFromString(html, 'text/html')
   body.replaceChildren(...[...body.children].filter(({ tagName }) => /^H[1-6]$/.test(tagName)))

@@ -4,7 +4,7 @@ import { isAccepted } from '@/shared/cloud'
 
 export type SharedState = 'loading' | 'shown' | 'withdrawn' | 'unreachable'
 
-/** What is published under an id; it follows the id. */
+/** Loads what is published under an id, again when the id changes. */
 export function useShared<Shared>(
   kind: 'documents' | 'projects',
   id: () => string,

@@ -9,11 +9,11 @@ import { windowPlaces } from '@/ui/namedScreens'
 
 /** The list in which a task is shown. */
 export interface TaskPlace {
-  /** What is due on the day of a My Day tab. */
+  /** The list of what is due on the day of a My Day tab. */
   agenda?: boolean
-  /** What is overdue. */
+  /** The list of what is overdue. */
   reviewPanel?: boolean
-  /** A tick waits a moment, so that its row does not leave at once. */
+  /** A ticked task stays for a moment, so that its row does not leave at once. */
   delay?: boolean
   source?: TrackingActionSource | null
 }
@@ -35,14 +35,17 @@ export function useTaskActions(place: TaskPlace) {
     void service.onCompletedToggle(task, delay)
   }
 
-  /** The tick on a repeating task, unlike that on one of its days, would end them all: that is asked first. */
+  /** Ticking a repeating task, and not one of its days, would end them all. So that is asked first. */
   function toggle(task: Task): void {
     if (!task.rrule || task.recurrentId || useTasksStore().isTicked(task)) return tick(task)
     const component = () => import('@/editor/tasks/FinishSeriesModal.vue')
     void modalStack.show({ component, on: { accept: () => tick(task) } })
   }
 
-  /** One day of a repeating task follows the rule of its task, which is changed where that is written. */
+  /**
+   * The dates of a single day of a repeating task follow the rule of that task. So this leads to the place where the
+   * task is written.
+   */
   function showDates(task: Task, anchor: HTMLElement, onToggle: (isOpen: boolean) => void): void {
     if (utils.isMobile) return
     if (task.recurrentId) return void service.openRecurrentParent(task)

@@ -11,7 +11,7 @@ interface ViewChanges {
   rules?: ViewRule[] | null
 }
 
-/** Whoever opens something else in the middle of it goes on later where they were. */
+/** Changes that were not finished, by view. Whoever opens something else meanwhile goes on later where they were. */
 const unfinished = new Map<string, ViewChanges>()
 
 /** The name, the sign and the rules of a view while they are changed. Nothing of it is stored before it is saved. */
@@ -30,7 +30,7 @@ export function useViewEditing() {
 
   const storedRules = computed(() => rulesOf(stored()))
   const rules = computed(() => (tabData.value.temporaryViewDefinition ?? storedRules.value) as ViewRule[])
-  /** What every view begins with is no choice of its person. */
+  /** The rules that the person has chosen. Every view begins with some others. */
   const ownRules = computed(() => rules.value.filter(rule => !isOrdinary(rule)))
 
   const isChanged = computed(() => {

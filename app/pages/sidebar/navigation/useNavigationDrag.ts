@@ -3,13 +3,13 @@ import { useServices } from '@/services'
 import { useSidebarStore } from '@/store'
 
 export interface EntryData {
-  /** Of a view or a project. */
+  /** The id of a view or a project. */
   viewId?: string
   name?: string
 }
 
 const HOLD_TO_DRAG = 150
-/** So far a held pointer may tremble and still click. */
+/** Pixels that a held pointer may tremble and still click. */
 const TREMBLE = 4
 
 /** An entry that is held for a moment is taken along by the pointer; a tab group can receive it. */
@@ -39,7 +39,7 @@ export function useNavigationDrag() {
   }
   onBeforeUnmount(cancelDrag)
 
-  /** Who presses slowly still clicks; who has moved the entry away and back does not. */
+  /** Somebody who presses slowly still clicks. Somebody who has moved the entry away and back does not. */
   function isClick({ clientX, clientY }: MouseEvent): boolean {
     cancelDrag()
     const isDragged = sidebar.draggedMenuItem !== null

@@ -6,7 +6,7 @@ import { useDocumentStore, useFolderStore } from '@/store'
 const QUIET = 100
 const LONGEST_WAIT = 1000
 
-/** How many pages each view and project holds. To count is work that typing and an import do not have to wait for. */
+/** How many pages each view and project holds. Typing and imports do not have to wait for the counting. */
 export function useSidebarCounts() {
   const { sidebar } = useServices().utils
   const counts = shallowRef<ReadonlyMap<string, number | undefined>>(count())

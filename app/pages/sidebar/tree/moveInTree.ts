@@ -40,7 +40,7 @@ export function storePlace({ id, type, order, parentId }: Place): Promise<void> 
   return useDocumentStore().update({ id, order, ...projectId, meta: { omitUpdate: true } })
 }
 
-/** The tree shows an order also for entries that have none. */
+/** The order as it is stored. The tree also gives one to entries that have none. */
 function storedOrder(id: string, type: SidebarNode['type']): number | null | undefined {
   return type === 'folder' ? useFolderStore().byId(id)?.order : useDocumentStore().byId(id)?.order
 }

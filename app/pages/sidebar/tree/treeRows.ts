@@ -15,7 +15,7 @@ export interface TreeRow extends PlacedRow {
   siblings: number
 }
 
-/** Made a moment ago. */
+/** Whether a page was made a moment ago. */
 export const isNew = ({ status }: Pick<SidebarNode, 'status'>) => status === 'new' || status === 'creating'
 
 export function treeRows(layerOf: (parentId: string | null) => readonly SidebarNode[]): TreeRow[] {

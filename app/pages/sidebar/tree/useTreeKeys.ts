@@ -42,9 +42,9 @@ export function useTreeKeys(rows: () => readonly TreeRow[], shownId: () => strin
     const isTyped = event.target instanceof HTMLInputElement
     if (!row || isTyped || event.isComposing) return
     const isLetter = event.key.length === 1 && !hasModifier(event)
-    // After a mere click on an entry, the next word is one for the page.
+    // After a mere click on an entry, letters are meant for the page that it has opened.
     if (isLetter && wasFocusedByPointer() && giveToText(event)) return event.stopPropagation()
-    // Letters, arrows and the like mean the tree, and never the list of pages beside it.
+    // Letters, arrows and the like are meant for the tree, and must not reach the list of pages beside it.
     const isShortcut = event.ctrlKey || event.metaKey || /^F\d+$/.test(event.key)
     if (!isShortcut) event.stopPropagation()
     if (findByName(row, event) || actOn(row, event) || moveFrom(row, event)) event.preventDefault()
