@@ -28,19 +28,19 @@ export async function installMobile(app: App, services: AppServices): Promise<vo
   windowPlaces.taskDatePicker = () => import('./tasks/MobileTaskDatePicker.vue')
 
   readiness.onAppReady(() => {
-    // A sheet is measured when it opens.
+    // Loaded beforehand, since a sheet is measured when it opens.
     void preloadComponent(windowPlaces.taskDatePicker)
     if (!config.isNativeApp) keepForOffline().catch((error: unknown) => console.warn('Not kept for offline use', error))
   })
 }
 
-/** While it slept, the phone told nobody that its network came or went. */
+/** The phone may have slept, and then told nobody that its network came or went. */
 async function checkOnlineStatus({ serviceRegistry, workers }: AppServices): Promise<void> {
   const isOnline = await serviceRegistry.invoke(ServiceKey.CLOUD, CloudOperation.IS_ONLINE)
   workers.database.emit(DatabaseOperation.EMIT, { event: isOnline === true ? 'network:online' : 'network:offline' })
 }
 
-/** The browser of iOS has none. */
+/** The browser of iOS has no `requestIdleCallback`. */
 function provideIdleCallbacks(): void {
   if (typeof window.requestIdleCallback === 'function') return
   window.requestIdleCallback = run => window.setTimeout(() => run({ didTimeout: true, timeRemaining: () => 0 }), 1)

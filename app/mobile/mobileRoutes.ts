@@ -42,7 +42,7 @@ export function mobileRoutes(services: AppServices): RouteRecordRaw[] {
   ]
 }
 
-/** The page's screen makes the page whose id it does not find. */
+/** An address that gives a new page its id. The screen of a page makes the one whose id it does not find. */
 function newPage(name: string, given = {}): RouteRecordRaw {
   return {
     path: `documents/${name}`,

@@ -2,7 +2,10 @@ import type { LocationQueryRaw } from 'vue-router'
 import { useServices } from '@/services'
 import { makeOne } from '@/ui/focus/makeOne'
 
-/** Every screen knows its depth by the `level` in its address, and passes a greater one on. */
+/**
+ * Opens screens and goes back. Each screen has its depth in its address (`level`), and gives a greater one to the
+ * screens that it opens.
+ */
 export function useMobileNavigation() {
   const { pane, router, utils } = useServices()
 
@@ -14,14 +17,14 @@ export function useMobileNavigation() {
     await router.push({ path: `/mobile/${path}`, query: { level, ...query } })
   }
 
-  /** Begins a page, with what its address tells of it. */
+  /** Begins a page. The query tells the screen more about it, such as its folder. */
   const openNewPage = (query?: LocationQueryRaw): Promise<void> => makeOne(() => open('documents/new', query))
 
   /** A screen that a link has opened has none before it. */
   async function back(): Promise<void> {
     await utils.mobile.closeKeyboard()
     const { back: before, current } = router.options.history.state
-    // The first screen may stand there twice, since the phone's own way back was taken over.
+    // The first screen can stand in the history twice, because the phone's own way back was taken over.
     if (before && before !== current) router.back()
     else await router.replace('/mobile/sidebar?level=0')
   }

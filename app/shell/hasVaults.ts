@@ -2,7 +2,7 @@ import type { NavigationGuard } from 'vue-router'
 import type { AppServices } from '@/services'
 import { useVaultStore } from '@/store'
 
-/** Screens of a vault open once there can be one; without any, the way leads to the first steps. */
+/** Lets screens of a vault open only if there is a vault. Without one, it leads to the first steps. */
 export function createHasVaults(services: Pick<AppServices, 'serviceRegistry'>): NavigationGuard {
   return async () => {
     await services.serviceRegistry.waitForEssentialServices()

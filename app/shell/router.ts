@@ -28,7 +28,7 @@ function createRoutes(services: AppServices): RouteRecordRaw[] {
           component: () => import('./pages/RedirectPage.vue'),
           props: ({ query }) => ({ settingsTab: query.settingsTab }),
         },
-        // What somebody copied from a phone's address bar.
+        // An address that somebody has copied on a phone.
         ...(isMobile
           ? []
           : [{ path: 'mobile/documents/:pageId', component: () => import('./pages/RedirectPage.vue'), props: true }]),
@@ -51,7 +51,8 @@ export function createAppRouter(services: AppServices): Router {
     console.error('A screen could not be opened', error)
     void router.replace({ name: 'error' })
   })
-  // The next start will most likely show this screen again: its page draws the window's frame beforehand, or a spinner.
+  // The next start will most likely show the same screen again. By this, its page can draw the right frame before the
+  // application is loaded.
   router.afterEach(({ name }) => rememberShownScreen(name === 'index'))
   return router
 }

@@ -8,9 +8,9 @@ export interface EditorOption {
   label: string
   icon: Component
   command: (chain: ChainedCommands) => ChainedCommands
-  /** The mark or node in which the row is ticked. */
+  /** The mark or node in which this row is ticked. */
   active?: [name: string, attributes?: object]
-  /** What becomes of the row where its command cannot run. */
+  /** What happens to the row where its command cannot run. */
   ifRefused?: 'hidden' | 'disabled'
   action?: TrackingAction
   closes?: boolean
@@ -125,7 +125,7 @@ const tableChanges: EditorOption[] = [
 ]
 export const tableOptions = tableChanges.map((option): EditorOption => ({ ...option, ifRefused: 'disabled' }))
 
-/** The table's own commands find out only when they run that they would take all of it. */
+/** Whether some of the table would be left. Its own commands find that out only when they run. */
 function leavesSome(lines: 'rows' | 'columns'): Command {
   return ({ state }) => {
     if (!isInTable(state)) return false

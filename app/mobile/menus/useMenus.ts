@@ -3,7 +3,10 @@ import { useServices } from '@/services'
 import FolderDropdown from './FolderDropdown.vue'
 import PageDropdown from './PageDropdown.vue'
 
-/** The menus read their record by its id: what a list holds of it may be only a part. */
+/**
+ * Opens the menus of pages and folders. They get an id and read the record themselves, since a list may hold only a
+ * part of it.
+ */
 export function useMenus() {
   const { pane, utils } = useServices()
 

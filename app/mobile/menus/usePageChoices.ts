@@ -9,7 +9,7 @@ import DropdownPane from '../sheets/DropdownPane.vue'
 import { useNativeShell } from '../shell/useNativeShell'
 import MobilePageStatus from './MobilePageStatus.vue'
 
-/** Day, status and folder of a page, as its menu and its properties ask for them. */
+/** Lets the person choose the day, status and folder of a page, in its menu and under its title. */
 export function usePageChoices(id: string) {
   const { entities, pane, tracking, utils } = useServices()
   const { pickDate } = useNativeShell()

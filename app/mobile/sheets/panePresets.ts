@@ -8,7 +8,7 @@ const base: CupertinoSettings = {
   cssClass: 'mobile-workspace-selector-pane',
   animationType: 'cubic-bezier(.65,0,.35,1)',
   animationDuration: 200,
-  // A sheet with a field is high enough to keep it above the keyboard.
+  // A sheet with a field is so high that the field stays above the keyboard anyway.
   handleKeyboard: false,
 }
 
@@ -19,7 +19,7 @@ export function panePresets(type: PaneRequest['type']): CupertinoSettings {
   return { ...base, ...unmoving, buttonDestroy: false, showDraggable: false, ...tallSheet(0) }
 }
 
-/** One that reaches up to the notch, less the gap. */
+/** A sheet that reaches up to the notch, less the gap. */
 export function tallSheet(gap = 50): CupertinoSettings {
   const top = { enabled: true, height: heightBelowNotch() - gap }
   return { initialBreak: 'top', breaks: { top, middle: { enabled: false, height: 430 }, bottom: { enabled: false } } }

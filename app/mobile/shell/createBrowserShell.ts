@@ -53,7 +53,10 @@ export function createBrowserShell({ modalStack, router, utils }: AppServices): 
   }
 }
 
-/** A browser cannot be kept from going back, but the router can refuse the step and return. */
+/**
+ * Lets the application decide what going back does. A browser goes back in any case, but the router can refuse the step
+ * and return.
+ */
 function takeOverBack(router: Router): NativeShell['onBackButton'] {
   const { history } = router.options
   let listener: (() => void) | null = null
@@ -69,7 +72,7 @@ function takeOverBack(router: Router): NativeShell['onBackButton'] {
 
   return given => {
     listener = given
-    // From the first entry the step would leave the application.
+    // From the first entry, going back would leave the application. So there is one more.
     if (!history.state.back) history.push(history.location)
     return () => {
       if (listener === given) listener = null

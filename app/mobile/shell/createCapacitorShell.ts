@@ -1,4 +1,4 @@
-// Offers itself as a plugin, where the session's key is kept.
+// Only has to be imported: it offers itself as the plugin in which the session's key is kept.
 import '@aparajita/capacitor-secure-storage'
 import { DatePicker } from '@capacitor-community/date-picker'
 import { App } from '@capacitor/app'
@@ -23,7 +23,7 @@ export function createCapacitorShell({ os }: RuntimeConfig): NativeShell {
 
   return {
     on(event, listener) {
-      // The link that has started the application is handed to the first who listens.
+      // The link that has started the application is handed to the first listener.
       if (!events.isHeard(event)) void listeners[event]((...data) => events.emit(event, ...data))
       events.on(event, listener)
     },
@@ -32,7 +32,7 @@ export function createCapacitorShell({ os }: RuntimeConfig): NativeShell {
       return () => void handle.then(added => added.remove())
     },
     openBrowser: url => Browser.open({ url }),
-    // It objects when none is open.
+    // The plugin fails when no browser is open.
     closeBrowser: () => Browser.close().catch(() => {}),
     hideKeyboard: () => Keyboard.hide(),
     setScroll: options => void Keyboard.setScroll(options),

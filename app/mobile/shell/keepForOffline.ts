@@ -1,9 +1,11 @@
 import { chunk, difference } from 'lodash-es'
 
-/** `public/offline.js` reads from it. */
+/** The name of the cache, which `public/offline.js` knows too. */
 const CACHE = 'velnor-offline'
 
-/** A phone's browser loads a page anew whenever it likes, also where there is no network. */
+/**
+ * Keeps the application's files, since a phone's browser loads a page anew whenever it likes, also without a network.
+ */
 export async function keepForOffline(): Promise<void> {
   await navigator.serviceWorker.register('/offline.js')
   // Without a network, what is kept stays as it is.
@@ -14,11 +16,11 @@ export async function keepForOffline(): Promise<void> {
 
   const cache = await caches.open(CACHE)
   const kept = (await cache.keys()).map(({ url }) => new URL(url).pathname)
-  // A few at a time, which leaves connections to the sync.
+  // A few files at a time, so that some connections are left for the sync.
   for (const some of chunk(difference(files, kept), 4)) await cache.addAll(some)
-  // The former page goes only when the new one has all that it needs.
+  // The former page is replaced only now that the new one has all that it needs.
   await cache.put('/', page)
-  // A window that started from the former page still loads its files, which the server has no more.
+  // This window may have started from the former page, and still load files of it that the server no longer has.
   if (!files.includes(new URL(import.meta.url).pathname)) return
   for (const file of difference(kept, files, ['/'])) await cache.delete(file)
 }

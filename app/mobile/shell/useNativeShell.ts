@@ -3,7 +3,7 @@ import { sharingLink } from '@/shared/cloud'
 import { DateFormat, TimeFormat } from '@/shared/constants'
 import { useAppSettingsStore } from '@/store'
 
-/** The shell, and the questions to it as this person's settings and this phone want them. */
+/** The phone's shell, with some of its questions asked as the person's settings and this phone need them. */
 export function useNativeShell() {
   const { config, nativeShell: shell } = useServices()
   if (!shell) throw new Error('Only phones have a shell')

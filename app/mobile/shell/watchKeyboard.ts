@@ -1,10 +1,10 @@
 import type { AppEventBus } from '@/bus/AppEventBus'
 import type { NativeEvents } from '@/shared/NativeShell'
 
-/** The bars of a browser come and go too, and are lower than this. */
+/** Pixels. A browser's own bars come and go too, but are lower than this. */
 const LOWEST_KEYBOARD = 150
 
-/** A browser tells nothing of the keyboard but that less of the page is in sight. */
+/** Tells when the keyboard comes and goes. A browser only tells that less of the page is in sight. */
 export function watchKeyboard(events: AppEventBus<NativeEvents>): void {
   const viewport = window.visualViewport
   if (!viewport) return
@@ -18,7 +18,7 @@ export function watchKeyboard(events: AppEventBus<NativeEvents>): void {
     const wasOpen = isOpen
     isOpen = whole.height - height > LOWEST_KEYBOARD
     if (isOpen) {
-      // Where the window keeps its height, that is what the keyboard is measured against.
+      // In some browsers the window keeps its height and the keyboard covers a part of it.
       const covered = document.documentElement.clientHeight - height
       events.emit('keyboardWillShow', { keyboardHeight: covered > LOWEST_KEYBOARD ? covered : whole.height - height })
       events.emit('keyboardDidShow')

@@ -4,7 +4,7 @@ import { DatabaseOperation } from '@/shared/constants'
 import type { Vault } from '@/shared/records'
 import { useDocumentStore } from '@/store'
 
-/** What is stored but not yet written to the vault's folder. */
+/** The table of the database that notes which files are still to be written. */
 const OWED_WRITES = '_owedWrites'
 const FOLDER_STATE = '_folderState'
 
@@ -18,7 +18,8 @@ export async function resetDatabases({ workers }: Pick<AppServices, 'workers'>):
   localStorage.clear()
   sessionStorage.clear()
 
-  // With this the pages that come back from the cloud find their files, also when somebody renames them meanwhile.
+  // Notes which file belongs to which page. So the pages find their files again when they come back from the cloud,
+  // even if somebody renames them meanwhile.
   await workers.database.invoke(DatabaseOperation.NOTE_OWNERS, {})
   const existing = new Set((await indexedDB.databases()).map(({ name }) => name))
   const vaults = await workers.database.list<Vault>('', 'vaults')
@@ -28,7 +29,7 @@ export async function resetDatabases({ workers }: Pick<AppServices, 'workers'>):
 async function resetVault({ id, type }: Vault): Promise<void> {
   const database = await openDB(id)
   const owesWrites = database.objectStoreNames.contains(OWED_WRITES) && (await database.count(OWED_WRITES)) > 0
-  // As if the folder had never been compared with the database.
+  // This makes the next start compare the whole folder, as if that had never been done.
   if (type === 'local') await database.put(FOLDER_STATE, { id: 'comparison', changedAt: -1 })
   database.close()
   if (type === 'remote' && !owesWrites) await deleteDB(id)

@@ -10,7 +10,7 @@ const today = toDayKey(new Date())
 
 function databaseWith(...pages: { id: string; dailyDoc?: string; content: string }[]): FakeDatabase {
   const database = new FakeDatabase()
-  // Of its own: what one test left unsaved would be recovered in the next.
+  // A vault of its own, or the next test would recover what this one has left unsaved.
   const vaultId = crypto.randomUUID()
   database.put('', 'vaults', { id: vaultId, name: 'home', type: 'local' })
   database.put(vaultId, 'documents', ...pages.map(page => ({ ...page, vaultId, title: page.id })))

@@ -19,7 +19,7 @@ async function append(text: string): Promise<void> {
   const now = new Date()
   const dailyDoc = toDayKey(now)
   documents.dailyDoc({ dailyDoc, title: dailyDocTitleFromDate(now) })
-  // What is being typed there belongs before the captured line.
+  // What was typed on that page a moment ago belongs before the captured line.
   void documents.flush(documents.byDailyDoc(dailyDoc)?.id)
   const page = documents.byDailyDoc(dailyDoc)
   if (!page) throw new Error(`The page of ${dailyDoc} could not be made for a captured line`)
@@ -30,7 +30,7 @@ async function append(text: string): Promise<void> {
   await documents.flush(page.id)
 }
 
-/** The window may be opening just now, without a vault yet to hold the page. */
+/** The window may be opening just now, and not have a vault yet for the page. */
 export async function createCapturedPage({ title, content }: CapturedPage): Promise<void> {
   const documents = useDocumentStore()
   await documents.whenRead()

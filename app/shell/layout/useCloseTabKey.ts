@@ -4,8 +4,8 @@ import { useTabsStore } from '@/store'
 import { usePlatform } from './usePlatform'
 
 /**
- * Cmd+W, or Ctrl+W, closes the tab. It is no shortcut that could be changed, because browsers give it a meaning of
- * their own: left alone, it would close the whole window, whatever is open in it.
+ * Cmd+W, or Ctrl+W, closes the tab. The person can't give it another meaning, because browsers have one of their own:
+ * they would close the whole window.
  */
 export function useCloseTabKey(): void {
   const { contextMenu, tabs, modalStack } = useServices()
@@ -18,7 +18,7 @@ export function useCloseTabKey(): void {
     event.preventDefault()
     const { activeTab, activeTabGroupId } = store
     if (!activeTab || !activeTabGroupId || event.repeat || modalStack.isOpen()) return
-    // It may be that of the tab.
+    // The open menu may be that of the tab.
     contextMenu.hide()
     void tabs.closeTab(activeTab, activeTabGroupId)
   }

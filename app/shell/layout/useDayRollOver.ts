@@ -6,10 +6,13 @@ import { toDayKey } from '@/shared/dates/days'
 import { useDailyDocStore, useTabsStore } from '@/store'
 import { useHostEvent } from './useHostEvent'
 
-/** Whoever works past midnight stays on the day that they are finishing. */
+/**
+ * My Day turns to the next day at three in the morning, since people who work past midnight are finishing the day
+ * before.
+ */
 const ROLL_OVER_HOUR = 3
 const TICK = 60_000
-/** Milliseconds. Whoever has written within them goes on in the middle of a sentence. */
+/** Milliseconds. Whoever has written so recently may be in the middle of a sentence. */
 const PAUSE = 10 * TICK
 
 /**
@@ -27,7 +30,7 @@ export function useDayRollOver(): void {
   let isDue = false
   let globalInterval: ReturnType<typeof setInterval> | undefined
 
-  /** A phone shows its day without tabs. */
+  /** Without a tab, this is a phone, which shows its day in another way. */
   function noteInput(): void {
     const tab = store.activeTab
     if (!tab || tab.type === TabType.MY_DAY) lastWritten = Date.now()
@@ -38,14 +41,14 @@ export function useDayRollOver(): void {
     if (!isDue) turn()
   }
 
-  /** A date is called "today" from midnight on. */
+  /** From midnight on another date is called "today". */
   function followDay(): void {
     if (!isSameDay(new Date(), dailyDoc.now)) dailyDoc.tellDay()
   }
 
   function handleGlobalInterval(): void {
     const now = new Date()
-    // When clocks change, the hour before may be missing.
+    // When clocks are changed, the hour before can be missing.
     const shouldRollOver = now.getHours() === ROLL_OVER_HOUR && previousTime.getHours() !== ROLL_OVER_HOUR
     if (shouldRollOver) turnDay(() => showToday(now))
     else if (isDue) turnDay(startNewDay)
@@ -71,7 +74,7 @@ export function useDayRollOver(): void {
     events.emit('new-day')
   }
 
-  /** The timer rests while the computer sleeps, so it can miss the hour. */
+  /** The timer rests while the computer sleeps, so it can miss its hour. */
   function wakeUp(): void {
     followDay()
     if (dayOf(new Date()) !== shownDay) turnDay(startNewDay)
@@ -82,7 +85,7 @@ export function useDayRollOver(): void {
   onBeforeUnmount(events.on('app:resume', wakeUp))
   onMounted(() => {
     globalInterval = setInterval(handleGlobalInterval, TICK)
-    // A browser tells nothing of the computer's sleep.
+    // A browser does not tell that the computer has slept. When the window gets the focus, that is checked.
     window.addEventListener('focus', wakeUp)
     window.addEventListener('input', noteInput, { capture: true })
   })

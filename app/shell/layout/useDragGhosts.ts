@@ -21,7 +21,7 @@ export function useDragGhosts() {
   function followPointer(event: PointerEvent): void {
     if (draggingFolder.value || draggingPage.value) follow(event)
   }
-  /** After everything that takes the dropped entry. */
+  /** Later than everything that takes the dropped entry on this event. */
   function endDrag(): void {
     if (draggingFolder.value) setTimeout(() => sidebar.mutations.clearDraggedItems())
   }

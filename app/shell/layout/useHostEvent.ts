@@ -13,7 +13,7 @@ function handlersOf(event: keyof HostEvents): Set<Handler> {
   const added = new Set<Handler>()
   handlers.set(event, added)
   window.hostBridge?.on(event, async (...data) => {
-    // The host keeps some events until their work is done.
+    // By this failure the host knows that the text is not stored, and shows the Quick Capture window with it again.
     if (added.size === 0 && event.startsWith('quick-capture')) throw new Error('No vault is open to take a capture')
     await Promise.all([...added].map(handler => handler(...(data as never[]))))
   })

@@ -29,7 +29,10 @@ export function useKeyboardCheatsheet(): void {
     if (key === modifier) timer = setTimeout(show, HOLD_TIME)
   }
 
-  /** With the key held, it zooms; the open sheet it scrolls. */
+  /**
+   * Turning the wheel with the key held means zooming, so the sheet does not come. If it is there already, the wheel
+   * scrolls it.
+   */
   const handleWheel = (): void => clearTimeout(timer)
 
   const listeners = { keydown: handleKeyDown, keyup: end, pointerdown: end, wheel: handleWheel, blur: end }

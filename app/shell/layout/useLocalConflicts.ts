@@ -12,14 +12,14 @@ export function useLocalConflicts(): void {
 
   function handleLocalConflicts(): void {
     const vault = vaults.active
-    // More can be found while the dialog is open; the answer counts only for what it shows.
+    // The answer counts only for the conflicts in the dialog. More can be found while it is open.
     const conflicts = store.localConflicts.filter(({ vaultId }) => vaultId === vault?.id)
     if (localConflictsModalVisible.value || !vault || conflicts.length === 0) return
 
     const answer = (operation: 'ACCEPT_REMOTE_CHANGES' | 'ACCEPT_LOCAL_CHANGES') => (close: () => unknown) => {
       const payload = { changes: conflicts, vaultId: vault.id }
       serviceRegistry.emit(ServiceKey.DATABASE, DatabaseOperation[operation], { payload })
-      // Settled. Asked a second time, the answer would undo what was written since.
+      // These conflicts are settled. If the question came a second time, its answer would undo what was written since.
       store.indexedDBDelete(conflicts.map(({ id }) => id))
       close()
     }

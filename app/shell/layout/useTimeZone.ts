@@ -14,7 +14,10 @@ import {
 
 const TICK = 10_000
 
-/** For whoever travels with the window open: what was on a day stays on it. Browsers tell nobody that the zone changed. */
+/**
+ * For people who travel with the window open. What was planned for a day stays on that day. Browsers do not tell that
+ * the time zone has changed.
+ */
 export function useTimeZone(): void {
   const { tabs, utils } = useServices()
   let timeZone = readTimeZone()

@@ -30,7 +30,7 @@ export function useWindowShortcuts(): void {
 
   function askAssistant(): void {
     if (!utils.assistant.assistantEnabled) {
-      // The settings say what is missing.
+      // The assistant is off. Its settings tell what is missing.
       return entities.vault.isLocal ? utils.navigation.openSettings('assistant', SOURCE) : undefined
     }
     events.emit('open-full-search', { query: '', type: 'assistant' })

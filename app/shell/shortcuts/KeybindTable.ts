@@ -34,7 +34,7 @@ export class KeybindTable {
     this.storage.set(STORAGE_KEY, JSON.stringify(next))
   }
 
-  /** With the choice, and with the same keys taken from every other action that could be meant by the press. */
+  /** All custom keybinds, with this one in them. Other actions lose the same keys, if one press could mean both. */
   customWith(alias: string, { keybind, keySet }: Pick<CustomKeybind, 'keybind' | 'keySet'>): CustomKeybinds {
     const keyString = keybind ? this.keyString(keybind) : ''
     const robbed = keyString ? this.holdersOf(keyString, alias) : []
@@ -51,7 +51,7 @@ export class KeybindTable {
     return fromExportText(text)
   }
 
-  /** The key of each combination under which presses are looked up. */
+  /** The texts under which presses of these keys are looked up. */
   keyStringsOf(alias: string): string[] {
     return this.textsOf(alias).map(text => this.keyString(text))
   }

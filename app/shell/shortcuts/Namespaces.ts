@@ -6,7 +6,7 @@ export class Namespaces {
   readonly current = shallowReactive<Partial<Record<ShortcutNamespace, boolean>>>({ 'editor-inactive': true })
   private frozen: { by: string; names: ShortcutNamespace[] } | null = null
 
-  /** With `isExclusive`, what was on before rests until this one is switched off again. */
+  /** With `isExclusive`, the others that are on rest until this one is switched off. */
   enable(name: ShortcutNamespace, isExclusive: boolean): void {
     if (isExclusive && this.frozen?.by !== name) {
       const names = this.names().filter(known => known !== name && this.current[known])

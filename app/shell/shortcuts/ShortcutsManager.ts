@@ -28,12 +28,12 @@ export interface ShortcutRegistration {
 const ALWAYS_ACTIVE = 'always-active'
 const MODAL = 'modal'
 
-/** These rest while somebody writes: their keys are letters and arrows. */
+/** Switched off while somebody writes, since their keys are letters and arrows. */
 const editorInactiveNamespaces = ['review-panel', 'editor-inactive']
 const menus = ['dropdown', 'context-menu']
-/** They keep their usual effect while a keybind is recorded. */
+/** These keys keep their usual effect even while a keybind is recorded. */
 const unrecordable = ['escape', 'enter', 'shift+enter', 'meta+w', 'ctrl+w', 'meta+q', 'ctrl+q']
-/** Bound to anything else, they would no longer lead to any control. */
+/** With another meaning, these keys would no longer lead to the controls. */
 const focusKeys = ['tab', 'shift+tab']
 
 /** All keys of the window. Screens bind actions by name; which keys they have is decided here. */
@@ -43,7 +43,7 @@ export class ShortcutsManager {
   private readonly table: KeybindTable
   private readonly namespaces = new Namespaces()
 
-  /** By alias, also of actions without keys: they may get some. */
+  /** By alias. Actions without keys are here too, since the person may give them some. */
   private readonly handlers = new Map<string, ShortcutHandler>()
   /** By key string, the newest first. */
   private readonly shortcuts = new Map<string, ShortcutRegistration[]>()
@@ -142,7 +142,7 @@ export class ShortcutsManager {
     return !isCovered && this.namespaces.isOn(word)
   }
 
-  /** One press does one thing: what was bound last belongs to the screen in use. */
+  /** Does only one thing for each press. The latest binding comes first, since it belongs to the screen in use. */
   evaluateShortcuts(registrations: ShortcutRegistration[], event?: Event): void {
     const registration = registrations.find(({ condition }) => condition?.() ?? true)
     registration?.handler(event)
@@ -162,7 +162,7 @@ export class ShortcutsManager {
   }
 
   private handleKeyDown(event: KeyboardEvent): void {
-    // The system has taken the key to write a sign with it, as Linux does with Ctrl+Shift+U.
+    // The system has taken the key to write a character, as Linux does with Ctrl+Shift+U.
     const isTaken = event.isComposing || event.key === 'Process'
     if (!event.code || isTaken) return
     if (this.isRecording) return this.recordKeybinds(event)
@@ -254,7 +254,7 @@ export class ShortcutsManager {
     })
   }
 
-  /** What is bound moves along to its new keys. */
+  /** Actions that are bound at the moment move to their new keys. */
   private changeCustomKeybinds(next: Readonly<Record<string, CustomKeybind>>): void {
     const current = this.table.custom
     const changed = Object.keys({ ...current, ...next }).filter(alias => current[alias] !== next[alias])

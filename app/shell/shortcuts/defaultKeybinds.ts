@@ -115,7 +115,7 @@ const groups: KeybindGroup[] = [
       [aliases.VIEW_GROUP_UP]: 'shift+arrowup',
       [aliases.VIEW_GROUP_DOWN]: 'shift+arrowdown',
       [aliases.VIEW_PAGE_OPEN]: 'enter',
-      // Lists have no preview, so no key is offered for it.
+      // Lists have no preview yet, so this action has no keys.
       [aliases.VIEW_PAGE_DETAIL]: '',
     },
   },

@@ -1,10 +1,10 @@
 import type { RuntimeConfig } from '@/shared/config'
 
-/** They copy, paste, select, undo and enlarge, wherever somebody is. */
+/** Keys of the browser that copy, paste, select, undo and zoom. These stay. */
 const helpful = /^[acvxyz0+=_-]$/i
 /** Help, find, reload, caret browsing, tools. */
 const functionKeys = ['F1', 'F3', 'F5', 'F7', 'F12']
-/** They hide, minimise and quit an application on a Mac. */
+/** On a Mac, these hide, minimise and quit an application. */
 const ofMac = /^[hmq`]$/i
 
 /**
@@ -22,7 +22,7 @@ function isOfBrowser(event: KeyboardEvent, isMac: boolean): boolean {
   const { key, altKey, ctrlKey, metaKey, shiftKey } = event
   if (functionKeys.includes(key)) return true
   if (key === 'Escape') return shiftKey
-  // With Alt many keyboards write signs, also where it is told as Ctrl and Alt.
+  // With Alt many keyboards write characters, even where the browser reports Ctrl and Alt.
   if (altKey) return !isMac && !ctrlKey && /^(?:ArrowLeft|ArrowRight|Home)$/.test(key)
   if (!(isMac ? metaKey && !ctrlKey : ctrlKey)) return false
   return (key.length === 1 && !helpful.test(key) && !(isMac && ofMac.test(key))) || (shiftKey && key === 'Delete')

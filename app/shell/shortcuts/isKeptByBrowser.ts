@@ -1,7 +1,7 @@
-/** A browser opens and closes its own windows and tabs with these, and no page hears of it. */
+/** The browser opens and closes its own windows and tabs with these, and tells no page of it. */
 const kept = /^meta\+(?:shift\+)?[ntw]$/
 
-/** Of somebody's real browser. The one that draws the desktop's window leaves them to us. */
+/** Only in a browser of the person's own. The one that draws the desktop's window leaves these keys to us. */
 export function isKeptByBrowser(keybind: string | string[], platform: string): boolean {
   return platform === 'web' && keybind.length > 0 && [keybind].flat().every(keys => kept.test(keys))
 }

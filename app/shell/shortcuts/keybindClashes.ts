@@ -1,6 +1,9 @@
 import type { Keybind } from './keybinds'
 
-/** What can be on screen together. "editor-inactive" only narrows a namespace, so it is in none of them. */
+/**
+ * Namespaces that can be on at the same time. "editor-inactive" only narrows another one, so it is in none of these
+ * lists.
+ */
 const frame = ['always-active', 'header', 'sidebar']
 const screens = [
   [...frame, 'overview', 'review-panel', 'app-panel'],
@@ -19,7 +22,7 @@ export function wordsOf(expression: string): string[] {
   return expression.split('&').map(word => word.trim())
 }
 
-/** One press could mean both. */
+/** Whether one press could mean both. */
 export function canClash(keybind: Keybind, other: Keybind): boolean {
   return screens.some(screen => isOn(screen, keybind) && isOn(screen, other))
 }

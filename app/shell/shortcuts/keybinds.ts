@@ -25,12 +25,12 @@ export interface Keybind {
   /** Names joined by "&" must all be switched on; of a list, one entry is enough. */
   namespace: string | string[]
   category: KeybindCategory
-  /** The settings list it. */
+  /** Whether the settings list it. */
   configurable: boolean
-  /** Asked at the moment of the press. */
+  /** Asked at the moment of the press: false leaves the keys to another action. */
   condition?: () => boolean
   notAllowed?: (Platform | OperatingSystem)[]
-  /** The search offers it as a command, under its label. */
+  /** Whether the search offers it as a command, under its label. */
   searchable?: boolean
   displayLabel: string
   keyString?: string

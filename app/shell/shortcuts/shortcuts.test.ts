@@ -43,7 +43,7 @@ beforeEach(() => {
   document.body.replaceChildren()
   const addListener = vi.spyOn(document, 'addEventListener')
   return () => {
-    // A manager listens for as long as its window lives.
+    // Removes the manager's listeners, which otherwise stay for as long as the window.
     for (const [kind, listener] of addListener.mock.calls) document.removeEventListener(kind, listener)
     addListener.mockRestore()
   }

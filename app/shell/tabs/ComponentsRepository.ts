@@ -23,7 +23,7 @@ export interface EntityComponents {
   newTabConfig?: Ask<TabData>
 }
 
-/** The pieces that a type without its own takes from pages. */
+/** The pieces that a type takes from pages if it has none of its own. */
 type SharedPiece = Exclude<keyof EntityComponents, 'tab' | 'newTabConfig'>
 type PieceOf<Name extends SharedPiece> = NonNullable<ReturnType<NonNullable<EntityComponents[Name]>>>
 
@@ -38,7 +38,7 @@ export class ComponentsRepository {
     this.context = context
   }
 
-  /** Replaces what the type had before. */
+  /** Replaces what was registered for the type before. */
   add(type: string, entry: EntityComponents): void {
     this.entries.set(type, entry)
   }
@@ -47,7 +47,7 @@ export class ComponentsRepository {
     return this.entries.get(type) ?? this.entries.get(FALLBACK_TYPE)
   }
 
-  /** A kind of tab that nobody has registered has no content: a page's would be wrong there. */
+  /** Undefined for a kind of tab that nobody has registered. The content of a page would be wrong there. */
   getTab(type: string, tabId: string): Component | undefined {
     return this.ask(this.entries.get(type)?.tab, tabId)
   }
@@ -93,7 +93,7 @@ export class ComponentsRepository {
 
 export const componentsRepository = new ComponentsRepository()
 
-/** For modules that register what they have when they are loaded, which may be before the window exists. */
+/** For modules that register their components when they are loaded. That may be before there are any services. */
 export function addEntityComponents(type: string, entry: EntityComponents): void {
   componentsRepository.add(type, entry)
 }

@@ -41,7 +41,8 @@ export class TabOperations {
     shouldActivate?: boolean,
   ): Promise<void> {
     this.activity.ping('_openTab')
-    // A step back can lead to what was deleted since, and a page must not begin anew.
+    // A step back can lead to a page that was deleted since. Opening its tab would make it anew, so an empty tab comes
+    // instead.
     const tab = this.isGone(wanted)
       ? { ...this.createNewTabObject(crypto.randomUUID(), TabType.NEW), id: wanted.id }
       : wanted
@@ -61,7 +62,7 @@ export class TabOperations {
     return type === TabType.VIEW && useViewStore().isLoaded && !entities.view.getViewById(entityId)
   }
 
-  /** What was deleted while the vault was closed, or is saved in its layout by mistake. */
+  /** Closes tabs whose pages are gone: deleted while the vault was closed, or kept in its layout by mistake. */
   closeTabsOfGone(): Promise<void> {
     return this.closeTabsByFilter(tab => this.isGone(tab))
   }
@@ -176,8 +177,8 @@ export class TabOperations {
   }
 
   /**
-   * Settles the tabs after their groups or the vault's records have changed: defaults follow the records, and the
-   * new layout is on screen when this resolves. Groups are drawn in proportion, whatever the width they share.
+   * Brings the tabs up to date after their groups or the vault's records have changed. When it resolves, the new layout
+   * is on screen. The width is not needed: groups are drawn in proportion.
    */
   async recalculateAllTabs(_availableWidth?: number): Promise<void> {
     for (const tab of this.store.list) {
@@ -218,7 +219,7 @@ export class TabOperations {
     return this.panelOpen(tabId) ? (this.getTabData(tabId)?.panelData as { id?: string } | null)?.id : undefined
   }
 
-  /** Where the panel of a page is open, an issue that is asked for shows there. False when it is closed. */
+  /** Shows an issue in the panel beside a page, if that is open. Answers false if it is not. */
   showInPanel(tabId: string, panelType: string, id: string): boolean {
     if (!this.panelOpen(tabId) || this.store.byId(tabId)?.type !== TabType.DOCUMENT) return false
     this.updateTabData(tabId, { panelType, panelData: { id } })
@@ -235,7 +236,10 @@ export function placed(tab: UnplacedTab): Tab {
   return { ...tab, order: tab.order ?? 0 }
 }
 
-/** Groups that are joined again stay narrow, and one without any width would not fill its place. */
+/**
+ * Never 0: a group that is joined and split again and again gets narrower, and without any width it would not fill its
+ * place.
+ */
 function half(width: number): number {
   return Math.max(Math.floor(width / 2), 1)
 }

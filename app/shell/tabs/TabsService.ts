@@ -11,12 +11,12 @@ declare module '@/services' {
 
 export interface OpenTabOptions {
   openInNewTab?: boolean
-  /** Left out, only an empty new tab comes to the front. */
+  /** Whether the tab comes to the front. By default only an empty new tab does. */
   shouldActivate?: boolean
 }
 type Side = 'left' | 'right'
 
-/** The window's event after something was asked for, whether its tab is new or was there. */
+/** An event of the window: somebody has asked for a tab, which was either new or open already. */
 export const TAB_OPENED = 'tab:opened'
 
 /** The narrowest a tab is drawn, in pixels. */
@@ -55,7 +55,7 @@ export class TabsService extends TabOperations {
     const staysBehind = openInNewTab && !(shouldActivate ?? tab.type === TabType.NEW)
     await this.run({
       name: 'openTab',
-      // A tab that was opened behind the others is not to come forward when one steps back to that moment.
+      // The tab was opened behind the others, and must not come to the front when somebody steps through the history.
       shouldCallForward: !staysBehind,
       tab: placed(tab),
       forward: () => this._openTab(tab, group.id, openInNewTab, shouldActivate),
@@ -237,7 +237,7 @@ export class TabsService extends TabOperations {
     this.store.mutations.addToHistory(entry)
   }
 
-  /** For a drag between groups that has been done already. */
+  /** Records a move between groups that has already been made by dragging. */
   addMoveTabToHistory(tab: Tab, source: TabGroup, destination: TabGroup, index: number): void {
     const sourceTabs = (source.tabs ?? []).toSorted((a, b) => a.order - b.order)
     const sourceIndex = Math.max(
@@ -269,7 +269,7 @@ export class TabsService extends TabOperations {
     return this.store.historyForward()
   }
 
-  /** A step that fails leaves no entry behind. */
+  /** Does a step and records it, unless it fails. */
   private async run(entry: TabHistoryEntry): Promise<void> {
     await entry.forward?.()
     this.addToHistory(entry)

@@ -7,7 +7,7 @@ const STORED = 'tab-positions'
 export class ScrollPositions {
   private readonly positions = new Map<string, Map<string, number>>()
   private readonly storage = new BrowserStorage()
-  /** Of the last window, by the ids that its tabs had. */
+  /** The positions that the last window has left, by the ids that its tabs had. */
   private readonly former = this.storage.get(STORED)
 
   constructor() {

@@ -2,7 +2,7 @@ import type { AppServices } from '@/services'
 import { PanelType, TabType, ViewType } from '@/shared/constants'
 import type { TabData } from '@/shared/records'
 
-/** The integrations' apps take their defaults from the entries of these types of items. */
+/** The tabs of these integrations take their defaults from what is registered for their issues. */
 const JIRA_ISSUE = 'jira_BIssue'
 const GITHUB_PULL_REQUEST = 'github_PullRequest'
 

@@ -52,7 +52,7 @@ function pageTitle(entityId: string): string {
   const item = useIntegrationDataStore().byId(entityId)
   const itemText = typeof item?.text === 'string' ? item.text : ''
   const page = pageOfTab(entityId)
-  // The pages of a vault come one after the other.
+  // The page may still be on its way.
   if (!page && !useDocumentStore().isLoaded) return itemText
   return page?.title || itemText || 'Untitled'
 }

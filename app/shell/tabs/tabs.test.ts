@@ -98,7 +98,7 @@ test.each<{ name: string; steps: [string, () => unknown][] }>([
     ],
   },
 ])('back and forward walk over $name', async ({ steps }) => {
-  // A group that comes back does not take the focus.
+  // The mark of the active group is left out, since a group that comes back does not get the focus.
   const drawn = () => layout().replace('>', '')
   const seen = [drawn()]
   for (const [expected, step] of steps) {

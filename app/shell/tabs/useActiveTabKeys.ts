@@ -4,8 +4,8 @@ import { onBeforeUnmount, watch, type Ref } from 'vue'
 const holders = new Map<() => void, string>()
 
 /**
- * Binds keys while a tab is the active one. Two tabs of a kind bind the same actions, and either may hear of the change
- * first: the one that comes makes the other leave, or that would take the new keys along.
+ * Binds keys while a tab is the active one. Two tabs of a kind bind the same actions, and either may hear first that
+ * the active tab has changed. So the new one makes the old one leave, which would otherwise remove the new one's keys.
  */
 export function useActiveTabKeys(
   tabId: string,

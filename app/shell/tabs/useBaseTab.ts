@@ -19,9 +19,9 @@ export interface TabProps {
 
 /** What a kind of tab may do on its own account. */
 export interface TabHooks {
-  /** Receives the keys of every update of the tab's data, to keep some of them for the group. */
+  /** Receives every change of the tab's data, and can keep some of it for the group. */
   updateGroupData?: (data: TabData) => void
-  /** The tab became the active one of the window, or stopped being it. */
+  /** Called when the tab becomes the active one of the window, and the other one when it stops being that. */
   registerShortcuts?: () => void
   removeShortcuts?: () => void
   handleWidthChange?: (width: number) => void

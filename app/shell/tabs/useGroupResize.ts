@@ -4,7 +4,7 @@ import type { TabGroup } from '@/shared/records'
 import { MIN_TAB_WIDTH } from './TabsService'
 
 interface DraggedEdge {
-  /** That of the group to its right. */
+  /** The position of the group to the right of the edge. */
   position: number
   /** In pixels. */
   distance: number
@@ -19,7 +19,7 @@ export function useGroupResize(area: Ref<HTMLElement | null>, groups: Ref<readon
   const widthOf = (group: TabGroup) => liveWidths.value[group.id] ?? group.width
   const total = computed(() => groups.value.reduce((sum, group) => sum + group.width, 0))
 
-  /** In percent: shares that came to less than one would leave a part of the area empty. */
+  /** In percent, since shares whose sum is below one would leave a part of the area empty. */
   const shareOf = (group: TabGroup) => (widthOf(group) / total.value) * 100
 
   /** Where a border stands in the area. */

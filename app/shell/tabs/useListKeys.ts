@@ -4,7 +4,7 @@ import type { ShortcutNamespace } from '../shortcuts/keybinds'
 import { TabInjectionKeys } from './injectionKeys'
 import { useActiveTabKeys } from './useActiveTabKeys'
 
-/** The keys of the list in the active tab, by their aliases. They rest while a text has the focus. */
+/** Binds keys for the list in the active tab, by their aliases. They do nothing while a text has the focus. */
 export function useListKeys(namespace: ShortcutNamespace, bindings: Record<string, () => void>): void {
   const { shortcutsManager } = useServices()
   const tabId = inject(TabInjectionKeys.TAB_ID)!

@@ -51,7 +51,7 @@ export function useTabDrop() {
     return group && side ? { group, side } : null
   }
 
-  /** Answers whether the tab was dropped onto a group; otherwise it stays in a strip. */
+  /** Answers whether the tab was dropped onto a group. Otherwise it stays in one of the strips. */
   function dropTab(tab: Tab, origin: TabGroup): boolean {
     const target = takeZone()
     if (!target) return false
@@ -85,7 +85,7 @@ export function useTabDrop() {
     else await tabs.splitCenter(tab, group, origin)
   }
 
-  // Whoever drags clears the dragged entry on the release; the pointer's own event comes first.
+  // This event comes first on a release. After it, whoever has started the drag clears the dragged entry.
   onMounted(() => window.addEventListener('pointerup', dropSidebarItem, { capture: true }))
   onBeforeUnmount(() => window.removeEventListener('pointerup', dropSidebarItem, { capture: true }))
 

@@ -18,7 +18,7 @@ export function useTabSorting(strip: Ref<HTMLElement | null>, dropTab: (tab: Tab
     window.addEventListener('keydown', cancelOnEscape, { capture: true })
   }
 
-  /** Whatever is not known as dragged any more goes back to its place. */
+  /** What is dragged is forgotten before the drag ends, and so goes back to its place. */
   function cancelOnEscape(event: KeyboardEvent): void {
     if (event.key !== 'Escape') return
     event.preventDefault()
@@ -55,7 +55,8 @@ export function useTabSorting(strip: Ref<HTMLElement | null>, dropTab: (tab: Tab
       filter: '.close',
       preventOnFilter: false,
       animation: 120,
-      // The browser's own dragging would show a frozen picture, and tell nothing to what lies under the pointer.
+      // The browser's own dragging would show a picture that does not change, and send no events to what lies under the
+      // pointer.
       forceFallback: true,
       fallbackOnBody: true,
       fallbackTolerance: 4,
