@@ -71,7 +71,7 @@ export class CalendarUtils {
     return useIntegrationStore().getCalendarByEvent(event)
   }
 
-  /** The one that the person chose for it, or else the one that it has at its source. */
+  /** The colour that the person has chosen for the calendar, or else the one that it has at its source. */
   getCalendarColor(calendar: ColoredCalendar | null): string {
     const { event } = this.services.utils
     if (calendar?.velnorColorId) return event.computeColorHex(calendar.velnorColorId)
@@ -90,7 +90,7 @@ export class CalendarUtils {
     return mixed(this.getCalendarColor(this.calendarOf(event)), opacity)
   }
 
-  /** As pale, but nothing shines through. */
+  /** Like `getEventColorOpacity`, but nothing shines through. */
   getEventColorSolid(event: OfCalendar, opacity: number): string {
     return mixed(this.getCalendarColor(this.calendarOf(event)), opacity, 'var(--color-surface)')
   }

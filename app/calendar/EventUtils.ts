@@ -45,7 +45,7 @@ export class EventUtils {
 
     if (isAllDay(start)) {
       const last = end?.date ? subDays(end.date, 1) : first
-      // A day can begin an hour after midnight.
+      // Days are compared and not hours: where clocks change at midnight, a day begins at one.
       if (differenceInCalendarDays(last, first) > 0) return { text: `${day(first)} - ${day(last)}` }
       return { text: showDate ? day(first) : 'All Day' }
     }
@@ -92,7 +92,7 @@ export class EventUtils {
   }
 
   async createMeetingNotes(event: CalendarEvent): Promise<void> {
-    // Notes that are still on their way here would be begun once more, and mixed with the new ones.
+    // The notes may exist and still be on their way into the window. Made again, the two would be mixed.
     if (!this.getMeetingNotes(event)) await useDocumentStore().whenRead()
     if (!this.getMeetingNotes(event)) {
       const content = meetingNotesTemplate({ ...event, id: lastingIdOf(event) }, useAppSettingsStore().dateTimeOptions)
@@ -101,7 +101,8 @@ export class EventUtils {
       const isOwnRecord = !event.integrationId && !event.velnorRecurringId
       if (isOwnRecord) await useEventStore().update({ id: event.id, linkedDocumentId: id })
     }
-    // At the start of the page the first letter would change its label.
+    // The caret goes to the heading of the notes. At the very start of the page, the first letter would change the
+    // label there.
     this.openMeetingNotes(event, { focus: NOTES_HEADING })
   }
 
@@ -111,7 +112,10 @@ export class EventUtils {
   }
 }
 
-/** The first of a series may have got its notes before it was repeated. */
+/**
+ * The event that may have the notes of this one. They can have been made for a single event that repeats since then: it
+ * is the first of its series now.
+ */
 function asSingle(event: CalendarEvent): CalendarEvent | null {
   if (!event.velnorRecurringId) return event
   const series = useEventStore().byId(event.velnorRecurringId)
@@ -119,22 +123,25 @@ function asSingle(event: CalendarEvent): CalendarEvent | null {
   return isFirst ? series : null
 }
 
-/** What repeats no more may have got its notes while it did. */
+/** The other way round: an event that no longer repeats may have got its notes while it did. */
 function asOccurrence(event: CalendarEvent): CalendarEvent {
   return event.velnorRecurringId ? event : { ...event, velnorRecurringId: event.id, originalStartTime: event.start }
 }
 
-/** An occurrence is the same one before and after it was changed. */
+/** An id for one occurrence of a series that stays the same when the occurrence is changed. */
 function lastingIdOf({ id, velnorRecurringId, originalStartTime }: CalendarEvent): string {
   return velnorRecurringId && originalStartTime ? `${velnorRecurringId}_${formatInstanceDate(originalStartTime)}` : id
 }
 
-/** Most occurrences are stored nowhere, so the page's own id tells whose notes it holds, whatever is written in it. */
+/**
+ * The id for the page of an event's notes. It follows from the event, since most occurrences are stored nowhere and
+ * could not name a page.
+ */
 function notesIdOf(event: CalendarEvent): string {
   const { velnorRecurringId, originalStartTime } = event
   const day = extractDate(originalStartTime)
   const series = velnorRecurringId ? useEventStore().byId(velnorRecurringId) : null
   const isAloneOnDay = velnorRecurringId && day && !(series && hasSeveralADay(series))
-  // The day stays the same when the series moves to another hour.
+  // The day is enough, so that the notes are still found when the series moves to another hour.
   return idFromText(`notes of ${isAloneOnDay ? `${velnorRecurringId} ${toDayKey(day)}` : lastingIdOf(event)}`)
 }

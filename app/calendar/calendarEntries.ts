@@ -2,7 +2,7 @@ import type { CalendarRange } from '@/shared/dates'
 import type { EventCalendarItem, PageCalendarItem, TaskCalendarItem } from '@/shared/records'
 import { useDocumentStore, useEventStore, useTasksStore, useVaultSettingsStore } from '@/store'
 
-/** What stands in a calendar. Each of the three lists leaves out what the person has hidden. */
+/** What stands in a calendar: events, tasks and pages. None of the three lists has what the person has hidden. */
 export type CalendarEntryItem = EventCalendarItem | TaskCalendarItem | PageCalendarItem
 
 export function eventsIn(range: CalendarRange): EventCalendarItem[] {

@@ -9,7 +9,7 @@ declare module '@/utilities/Utils' {
   }
 }
 
-/** Tells the clips of pages apart. */
+/** Tells from which service the clip of a page comes. */
 export class IntegrationUtils {
   isJiraClip = (clip: string) => trackerOf(clip) === 'jira'
   isGithubClip = (clip: string) => trackerOf(clip) === 'github'

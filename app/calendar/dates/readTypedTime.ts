@@ -2,12 +2,12 @@ import { TimeFormat } from '@/shared/constants'
 
 interface Clock {
   timeFormat: TimeFormat
-  /** Minutes from midnight: an end is the next such time behind its start. */
+  /** Minutes from midnight. For the end of something: the time that is meant is the next one after this. */
   after?: number | undefined
 }
 
 const HALF_DAY = 720
-/** Nobody means an earlier hour of the morning without saying so. */
+/** By "7" alone people mean the evening, and by "8" the morning. */
 const FIRST_MORNING_HOUR = 8
 
 /** Reads a time as people type it, such as "4pm", "9.30", "1630" or "17", into minutes from midnight. */

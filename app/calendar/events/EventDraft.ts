@@ -19,9 +19,9 @@ export interface EventDraft {
   calendar: Pick<CalendarEvent, 'calendarId' | 'integrationId' | 'integrationType'>
   allDay: boolean
   start: Date
-  /** Of an all-day event a moment of its last day. */
+  /** For an all-day event, a moment of its last day. */
   end: Date
-  /** Whose clock it follows: an event that was made elsewhere comes again by that one. Null for the device's. */
+  /** The time zone by which the event repeats, if that is not the device's. Null for the device's own. */
   timeZone: string | null
   rule: string | null
 }
@@ -38,7 +38,7 @@ export function toDraft(event: CalendarEvent, series: CalendarEvent | null): Eve
     attendees: event.attendees ?? [],
     calendar: { calendarId: event.calendarId, integrationId: event.integrationId ?? null },
     allDay,
-    // The hours are there for when it stops being all-day.
+    // The hours count when the person switches "All Day" off.
     start: allDay ? set(first, { hours: 9 }) : first,
     end: allDay ? set(end && end > first ? subDays(end, 1) : first, { hours: 10 }) : (end ?? first),
     timeZone: !allDay && isKnownZone(timeZone) ? timeZone : null,
@@ -46,12 +46,12 @@ export function toDraft(event: CalendarEvent, series: CalendarEvent | null): Eve
   }
 }
 
-/** A moment of the last day that an event has a part of: what ends at midnight has nothing of the next one. */
+/** A moment of the last day that the event touches. What ends at midnight does not touch the next one. */
 export function momentOfLastDay({ start, end }: Pick<EventDraft, 'start' | 'end'>): Date {
   return end > start && +end === +startOfDay(end) ? subMinutes(end, 1) : end
 }
 
-/** What the clock shows that the event follows. Its weekday is that of the rule. */
+/** The moment as the clock shows it that the event follows. The weekdays of its rule go by that. */
 export function onOwnClock({ timeZone }: Pick<EventDraft, 'timeZone'>, moment: Date): Date {
   return timeZone ? convertBetweenTimeZones(moment, localTimeZone(), timeZone) : moment
 }
@@ -60,7 +60,9 @@ export function isRule(line: string): boolean {
   return /^rrule:/i.test(line)
 }
 
-/** Only what the person changed: the rest may have been changed elsewhere meanwhile, or be richer than the form. */
+/**
+ * Only what the person has changed. The rest may have been changed elsewhere meanwhile, or say more than the form can.
+ */
 export function changesOf(draft: EventDraft, before: EventDraft): Partial<CalendarEvent> {
   const { summary, location, description, attendees, allDay, start, end, timeZone } = draft
   const isMoved = allDay !== before.allDay || +start !== +before.start || +end !== +before.end

@@ -12,12 +12,12 @@ type DateObject = TaskDateObject | null | undefined
 
 export interface EventEdit {
   event: CalendarEvent
-  /** Of an occurrence, with the other ones that were changed. */
+  /** For one day of a series: the series, and the other days of it that were changed. */
   series: CalendarEvent | null
   exceptions: CalendarEvent[]
   scope: Scope
   changes: Partial<CalendarEvent>
-  /** Undefined while it stays. */
+  /** Undefined if the rule stays as it is. */
   rule?: string | null
 }
 
@@ -26,14 +26,16 @@ export function editEvent(edit: EventEdit): EventChange[] {
   const { event, series, scope, changes } = edit
   if (!series) return editSeries({ ...edit, series: event })
   if (scope === 'all') return editSeries({ ...edit, series })
-  // Google makes the exception itself.
+  // Google makes the exception to the series itself.
   if (event.status !== 'new' || isOfGoogle(event)) return [{ id: event.id, ...changes }]
 
   const own = { id: crypto.randomUUID(), status: 'confirmed', filepath: null, linkedDocumentId: null } as const
   return [{ ...event, ...own, ...changes }, withoutOccurrence(series, event)]
 }
 
-/** The file of a series has to tell by itself which days it does not have. */
+/**
+ * Leaves one day out of a series. That has to stand in the series itself, whose file knows nothing of the other events.
+ */
 export function withoutOccurrence(series: CalendarEvent, { originalStartTime }: CalendarEvent): EventChange {
   const line = exclusionOf(originalStartTime)
   return { id: series.id, recurrence: [...(series.recurrence ?? []).filter(other => other !== line), line] }
@@ -50,14 +52,14 @@ function editSeries({
   changes,
   rule,
 }: EventEdit & { series: CalendarEvent }): EventChange[] {
-  // What stops repeating stays where the person is looking at it.
+  // An event that no longer repeats stays on the day on which the person is looking at it.
   if (rule === null) return [{ id: series.id, start: event.start, end: event.end, ...changes, recurrence: null }]
 
   const { start, end, ...texts } = changes
   const lines = rule ? [rule, ...(series.recurrence ?? []).filter(line => !isRule(line))] : series.recurrence
   const textsOf = (exception: CalendarEvent) =>
     exception.id === event.id ? texts : pickBy(texts, (_text, field) => hasNoOwn(field, exception, series))
-  // The series may have been made where it was another day just then.
+  // Days go by the time zone of the series, where it can be another day at this moment.
   const timed = start ?? series.start
   const timeZone = (timed?.dateTime && timed.timeZone) || null
   const dayOf = (date: DateObject) => dayNumberInZone(extractDate(date) ?? new Date(0), timeZone)
@@ -97,21 +99,24 @@ function editSeries({
   ]
 }
 
-/** "Every 2 weeks" counts from the first week, so the series begins in one from which it comes to the edited day. */
+/**
+ * Days by which the series has to begin later, so that it comes to the edited day: "every 2 weeks" counts from its
+ * first week.
+ */
 function daysToBegin(rule: string, first: DayNumber, edited: DayNumber): number {
   const interval = Number(/FREQ=WEEKLY\b.*;INTERVAL=(\d+)/i.exec(rule)?.[1] ?? 1)
-  // Day 0 was a Thursday.
+  // Day 0, the first of January 1970, was a Thursday.
   const weekOf = (day: DayNumber) => Math.floor((day + 3) / 7)
   return 7 * ((weekOf(edited) - weekOf(first)) % interval)
 }
 
-/** Of a day that was changed alone, only what was changed there stays when all days change. */
+/** Whether this day of the series has no value of its own for a field. Then it follows when all days change. */
 function hasNoOwn(field: string, exception: CalendarEvent, series: CalendarEvent): boolean {
   const [own, common] = [exception, series].map(event => event[field as keyof CalendarEvent] || null)
   return isEqual(own, common)
 }
 
-/** To another hour or another length. */
+/** Whether this day of the series was moved to another hour, or given another length. */
 function isMoved({ start, end, originalStartTime }: CalendarEvent, series: CalendarEvent): boolean {
   const difference = start?.date ? differenceInCalendarDays : differenceInMinutes
   const lengthOf = (from: DateObject, to: DateObject) => difference(extractDate(to) ?? 0, extractDate(from) ?? 0)

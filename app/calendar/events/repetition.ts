@@ -5,7 +5,7 @@ import { recurringDaysOf } from '@/shared/dates/recurrence/recurringDaysOf'
 import { recurrencePresets } from '../dates/recurrencePresets'
 import { onOwnClock, type EventDraft } from './EventDraft'
 
-/** The presets as other calendars read them. */
+/** The presets for repeating, written as other calendars read them. */
 export function eventPresets(day: Date): { rule: string; label: string }[] {
   return recurrencePresets(day).map(({ rule, text, detail }) => ({
     rule: rule.replace('BYWEEKDAY', 'BYDAY'),
@@ -26,15 +26,19 @@ export function withLastDay(rule: string, day: Date | null, allDay: boolean): st
   return `${withoutEnd(rule)};UNTIL=${formatInstanceDate(allDay ? { date: day } : { dateTime: endOfDay(day) })}`
 }
 
-/** For hours the end is a moment, for whole days a date: in the west that moment is written with the date after it. */
+/**
+ * Writes the end of a rule anew when its event turns to whole days, or back. It is a date for whole days and a moment
+ * for hours, and west of Greenwich that moment already has the next date.
+ */
 export function ruleForWholeDays(rule: string, allDay: boolean): string {
   const lastDay = lastDayOf(rule)
   return lastDay ? withLastDay(rule, lastDay, allDay) : rule
 }
 
 /**
- * The rule names days of the clock that the event follows. When only that one comes to another day, as with an evening in
- * Los Angeles that is the next morning in Berlin, all its days go along.
+ * Moves the days of a rule when the event gets another start. The rule names days by the clock that the event follows,
+ * and that can come to another day while the person's own does not. Example: an evening in Los Angeles is the next
+ * morning in Berlin.
  */
 export function ruleFromStart(draft: EventDraft & { rule: string }, start: Date): string {
   const [from, to] = [onOwnClock(draft, draft.start), onOwnClock(draft, start)]
@@ -43,7 +47,7 @@ export function ruleFromStart(draft: EventDraft & { rule: string }, start: Date)
   return ruleOnOtherDay(rule, addDays(from, daysByClock), to)
 }
 
-/** "Every weekday" from a Saturday on begins two days later. */
+/** Days until the first one that the rule allows. "Every weekday" that is set on a Saturday begins two days later. */
 export function daysToFirst(rule: string, start: Date): number {
   const day = localDayNumber(start)
   return (recurringDaysOf(rule, { dateTime: start })?.next(day) ?? day) - day

@@ -9,7 +9,7 @@ import { editEvent, withoutOccurrence, type Scope } from './editEvent'
 import { changesOf, momentOfLastDay, toDraft, type EventDraft } from './EventDraft'
 import { ruleForWholeDays, ruleFromStart } from './repetition'
 
-/** The form of one event. What was typed is kept however the form closes, unless the person cancels. */
+/** The form of one event. However the form closes, what was typed is saved, unless the person cancels. */
 export function useEventEditing(event: CalendarEvent) {
   const { entities } = useServices()
   const events = useEventStore()
@@ -19,7 +19,7 @@ export function useEventEditing(event: CalendarEvent) {
   const draft = shallowRef(before)
   const isRuleChosen = ref(false)
   const chosenScope = ref<Scope>('one')
-  /** A rule is never that of one occurrence. */
+  /** A new rule always concerns the whole series. */
   const scope = computed(() => (isRuleChosen.value ? 'all' : chosenScope.value))
   let isDone = false
 
@@ -33,14 +33,14 @@ export function useEventEditing(event: CalendarEvent) {
     draft.value = { ...draft.value, end: endFor(fields.allDay), ...follows, ...fields }
   }
 
-  /** Whoever ticks "All Day" and thinks better of it has the former end again. */
+  /** Whoever ticks "All Day" and then unticks it has the former end again. */
   function endFor(allDay?: boolean): Date {
     const { end } = draft.value
     if (allDay) return momentOfLastDay(draft.value)
     return allDay === false && +end === +momentOfLastDay(before) ? before.end : end
   }
 
-  /** False when the form should stay, with what was typed. */
+  /** Answers false when the form has to stay, with what was typed. */
   async function save(): Promise<boolean> {
     if (isDone) return false
     if (!isNew && !isChanged()) return true
@@ -48,11 +48,13 @@ export function useEventEditing(event: CalendarEvent) {
     const series = seriesOf()
     const changes = changesOf(draft.value, before)
     const rule = draft.value.rule === before.rule ? undefined : draft.value.rule
-    // Google takes those along itself when their series moves. Otherwise it leaves them, even the one in the form.
+    // Days of the series that were changed by themselves. Google moves them along with the series. Without a move it
+    // leaves them as they are, even the one in the form.
     const exceptions = exceptionsOf(series).filter(
       ({ id }) => !isOfGoogle(event) || (id === event.id && !changes.start),
     )
-    // A day that was changed alone is an event already. When only that one is to stay, its series goes.
+    // The series is to stop repeating, and the person is looking at a day that was changed by itself. That one is an
+    // event already, so it stays and the series goes.
     const isLast = rule === null && !isOfGoogle(event) && exceptions.some(({ id }) => id === event.id)
     const edited = isLast
       ? [{ id: event.id, ...changes, recurrence: null }]
@@ -81,7 +83,7 @@ export function useEventEditing(event: CalendarEvent) {
   const removeDraft = registerDraft(() => !isDone && isChanged())
   onBeforeUnmount(() => {
     removeDraft()
-    // At Google a change is sent to the guests, so it needs the person's word.
+    // Google tells the guests of a change, so there the person has to save it themselves.
     if (isChanged() && !draft.value.calendar.integrationId) void save()
   })
 
@@ -100,7 +102,9 @@ export function useEventEditing(event: CalendarEvent) {
   }
 }
 
-/** What was changed for one day is an event of its own as soon as the others no longer come again. */
+/**
+ * The series, or null if it no longer repeats. Days of it that were changed by themselves are then events of their own.
+ */
 function repeating(series: CalendarEvent | null): CalendarEvent | null {
   return series && isRecurringEvent(series) ? series : null
 }

@@ -8,7 +8,7 @@ export interface CellTime {
   text: string
 }
 
-/** A short item has room for its start alone. */
+/** A short item only has room for its start. */
 export function cellTime({ startObject, startTime, endTime }: CalendarItemTimes, timeFormat: TimeFormat): CellTime {
   if (isAllDay(startObject)) return { kind: 'allday', text: '' }
   const options = { ...defaultDateTimeOptions, timeFormat, showMeridiem: true, isSpaced: true }

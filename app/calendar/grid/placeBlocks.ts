@@ -1,7 +1,7 @@
 import { isSameDay } from 'date-fns'
 
 const DAY_MINUTES = 24 * 60
-/** A line of text needs that many minutes. */
+/** Minutes. A line of text is as high as this. */
 const SHORTEST = 22
 
 export interface Block<Item> {
@@ -13,7 +13,10 @@ export interface Block<Item> {
   columns: number
 }
 
-/** By the clock, not by the time that has passed: on the day when it is put forward, 9:00 is still at the ninth line. */
+/**
+ * Minutes that the clock shows, and not those that have passed. On the day when clocks are put forward, 9:00 still
+ * stands at the ninth line.
+ */
 export function minutesOnClock(time: Date): number {
   return time.getHours() * 60 + time.getMinutes()
 }

@@ -1,13 +1,14 @@
 import { onBeforeUnmount, shallowRef, type ShallowRef } from 'vue'
 import { useServices } from '@/services'
 
-/** The time, by default exact enough to tell today from yesterday. */
+/** The current time. By default it is exact enough to tell today from yesterday. */
 export function useCurrentTime(tick = 5 * 60_000): Readonly<ShallowRef<Date>> {
   const now = shallowRef(new Date())
   const update = () => void (now.value = new Date())
   const interval = setInterval(update, tick)
   const { events } = useServices()
-  // Entries follow their stores by themselves; what is past or next among them depends on the clock as well.
+  // The day or the entries have changed. What is past or next among the entries depends on the time, so that is read
+  // again.
   const stops = [events.on('new-day', update), events.on('refreshLocalEvents', update)]
   onBeforeUnmount(() => {
     clearInterval(interval)

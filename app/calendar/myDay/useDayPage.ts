@@ -4,7 +4,7 @@ import { parseDayKey, toDayKey } from '@/shared/dates'
 import type { Document } from '@/shared/records'
 import { useDocumentStore, useIntegrationStore } from '@/store'
 
-/** The page of a day. Where there is none, one begins that is saved with its first word. */
+/** The page of a day. Where there is none, an empty one is shown, which is stored with its first word. */
 export function useDayPage(day: ComputedRef<Date>): ComputedRef<Document | null> {
   const documents = useDocumentStore()
   const dayKey = computed(() => toDayKey(day.value))

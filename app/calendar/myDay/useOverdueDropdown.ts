@@ -4,7 +4,7 @@ import TaskReviewDropdown from '../review/TaskReviewDropdown.vue'
 
 const NAME = 'review-dropdown'
 
-/** The list behind the overdue button. While it is open, the page gives its keys away. */
+/** The list behind the button of what is overdue. While it is open, it has the keys and not the page. */
 export function useOverdueDropdown(
   anchor: Readonly<ShallowRef<HTMLElement | null>>,
   now: () => Date,
@@ -48,7 +48,7 @@ export function useOverdueDropdown(
     setTimeout(returnToPage)
   }
 
-  /** Whoever opened an entry is led to it, and has the focus there by now. */
+  /** Gives the focus back to the page. Whoever has opened an entry was led to that, and has the focus there already. */
   function returnToPage(): void {
     const focused = document.activeElement
     if (focused === document.body || focused === anchor.value) events.emit('editor:focus')

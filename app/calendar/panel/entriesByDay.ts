@@ -10,7 +10,7 @@ export function entriesByDay<Entry extends CalendarItemTimes>(
   const rank = (entry: Entry) => (isAllDay(entry.startObject) ? Number.MIN_SAFE_INTEGER : entry.start)
   const byDay = new Map<string, Entry[]>()
   for (const entry of entries.toSorted((a, b) => rank(a) - rank(b))) {
-    // What ends at midnight has nothing of the next day.
+    // What ends at midnight does not touch the next day.
     const end = isAllDay(entry.startObject) ? entry.end : entry.end - 1
     const last = Math.min(Math.max(end, entry.start), range.end.getTime())
     for (let day = startOfDay(Math.max(entry.start, +range.start)); +day <= last; day = startOfDay(addDays(day, 1))) {

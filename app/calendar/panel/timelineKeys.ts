@@ -1,4 +1,4 @@
-/** Under these a My Day tab keeps where its timeline stood. */
+/** The keys under which a My Day tab remembers how its timeline was scrolled. */
 export const timelineKeys = {
   start: 'my-day-timeline-start',
   end: 'my-day-timeline-end',

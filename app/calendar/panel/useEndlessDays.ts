@@ -8,7 +8,7 @@ import { timelineKeys } from './timelineKeys'
 import { DAY_HEADER, usePanelItems, type MyDayPanelItem } from './usePanelItems'
 
 const NEAR_TOP = 88
-/** Pixels drawn beyond what is seen, for fast scrolling and for the Tab key. */
+/** Pixels that are drawn above and below what is seen, for fast scrolling and for the Tab key. */
 const BEYOND = 300
 
 /** A list of days that grows by a week at whichever end it is scrolled to, and comes back as it was left. */
@@ -68,7 +68,8 @@ export function useEndlessDays(list: Readonly<Ref<HTMLElement | null>>, selected
     calendarRangeChange({ date: range[side], calendarType: 'week' })
   }
 
-  // Whatever comes or goes above them, a week or the events of a feed, the rows on screen stay where they are.
+  // When something comes or goes above the rows in sight, such as a week or the events of a feed, those rows stay where
+  // they are.
   watch(items, (rows, former) => {
     const wanted = scrollDate && headerOf(scrollDate)
     scrollDate = null
@@ -101,7 +102,7 @@ export function useEndlessDays(list: Readonly<Ref<HTMLElement | null>>, selected
   return { items, drawn, currentY, height, contentHeight, headerOf, scrollToDay, onScroll }
 }
 
-/** Of the row at that height. */
+/** The index of the row at this height. */
 function indexAt(items: readonly { y: number }[], y: number): number {
   return Math.max(0, sortedLastIndexBy(items, { y }, item => item.y) - 1)
 }

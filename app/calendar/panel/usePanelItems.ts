@@ -24,7 +24,10 @@ interface ListedDay {
   entries: CalendarEntryItem[]
 }
 
-/** Days are gathered in stretches that are kept, so that one more week costs the same however many are loaded. */
+/**
+ * Days. They are gathered in stretches of this length, which are kept. So one more week costs the same, however many
+ * are loaded.
+ */
 const STRETCH = 28
 
 /** The rows of the loaded days, each with its place. */
@@ -54,7 +57,7 @@ export function usePanelItems(range: Ref<CalendarRange>): ComputedRef<MyDayPanel
 
 function gather(firstDay: number): ComputedRef<ListedDay[]> {
   const range = { start: localMidnight(firstDay), end: endOfDay(localMidnight(firstDay + STRETCH - 1)) }
-  // Apart, so that typing in a task does not look through thousands of events.
+  // Three lists and not one, so that typing in a task does not look through thousands of events.
   const events = computed(() => eventsIn(range))
   const tasks = computed(() => tasksIn(range))
   const pages = computed(() => pagesIn(range))

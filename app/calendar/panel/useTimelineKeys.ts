@@ -5,16 +5,17 @@ import type { MyDayPanelItem } from './usePanelItems'
 
 interface TimelineRows {
   items: () => readonly MyDayPanelItem[]
-  /** The row to begin with. */
+  /** The row on which the keys begin. */
   first: () => MyDayPanelItem | undefined
   reveal: (row: MyDayPanelItem) => void
-  /** Does what a click on it does. */
+  /** Does what a click on the row does. */
   press: (row: MyDayPanelItem) => void
   showMenu: (row: MyDayPanelItem) => void
 }
 
 /**
- * The days have no end, so Tab leads past them. The list itself has the focus, and names the row on which the keys act.
+ * Arrow keys for the timeline. Its days have no end, so Tab leads past them: the list itself has the focus, and names
+ * the row on which the keys act.
  */
 export function useTimelineKeys({ items, first, reveal, press, showMenu }: TimelineRows) {
   const activeRef = shallowRef<string | null>(null)

@@ -1,7 +1,7 @@
 import type { Document, Task } from '@/shared/records'
 import { useDocumentStore, useTasksStore } from '@/store'
 
-/** What should have been done before today, and what is to be done on a day. */
+/** "review" is what should have been done before today, "agenda" what is to be done on a day. */
 export type ReviewType = 'review' | 'agenda'
 export type ReviewEntry = { id: string; type: 'page'; data: Document } | { id: string; type: 'task'; data: Task }
 

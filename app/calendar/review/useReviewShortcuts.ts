@@ -27,7 +27,7 @@ export function useReviewShortcuts({ type, isActive, focused, move }: ReviewList
       if (entry) action?.(entry.data as never)
     }
   }
-  /** One day of a repeating task cannot be moved away from its rule. */
+  /** One day of a repeating task cannot be moved, since it follows the rule of that task. */
   function reschedule(name: 'setToday' | 'setTomorrow' | 'setNextWeek'): () => void {
     const move = act(pages[name], tasks[name])
     return () => {

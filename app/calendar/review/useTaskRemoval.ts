@@ -2,7 +2,9 @@ import { useServices } from '@/services'
 import type { Task } from '@/shared/records'
 import { useDocumentStore } from '@/store'
 
-/** Takes a task out of its page, or one day out of a repeating one. A key is quickly pressed: it can be taken back. */
+/**
+ * Takes a task out of its page, or one day out of a repeating task. A key is quickly pressed, so there is an "Undo".
+ */
 export function useTaskRemoval(): (task: Task) => Promise<void> {
   const { entities, utils } = useServices()
   const documents = useDocumentStore()
@@ -24,7 +26,7 @@ export function useTaskRemoval(): (task: Task) => Promise<void> {
 
     return () => {
       void documents.flush(id)
-      // Where the page was changed since, its task comes first.
+      // If the page has changed since, the task comes back at its top.
       return contentOfPage() === after
         ? documents.update({ id, content: before, updateId: crypto.randomUUID() })
         : documents.addTaskToStart({ id, task })

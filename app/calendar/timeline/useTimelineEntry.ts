@@ -3,7 +3,7 @@ import { useServices } from '@/services'
 import type { CalendarEvent, Document, Task } from '@/shared/records'
 import { openEventModal } from '@/shell/openEventModal'
 
-/** A record of the day with the name of its kind. */
+/** An event, task or page of the day, with its kind as `type`. */
 export type TimelineEntry =
   | (CalendarEvent & { type: 'event' })
   | (Omit<Task, 'type'> & { type: 'task' })

@@ -2,7 +2,7 @@ export interface ClipTexts {
   header: string
   /** The placeholder of the address field. */
   address: string
-  /** Only where there are items to choose from. */
+  /** Given only where there are items to choose from. */
   picker?: { title: string; placeholder: string; searchPlaceholder: string }
 }
 
@@ -11,7 +11,7 @@ export type ClipResult = { id: string } | { error: string }
 /** What a lookup can tell before it has its result. */
 export interface ClipProgress {
   select: (id: string) => void
-  /** The service is being asked. The text is shown if that ends in a failure. */
+  /** Called when the service is being asked. The text is shown if that fails. */
   fetching: (failureText?: string) => void
 }
 

@@ -6,7 +6,10 @@ import type { TrackingActionSource } from '@/tracking'
 import type { CloseModal } from '@/ui/modal/modalKey'
 import ClipConflictsModal from './ClipConflictsModal.vue'
 
-/** An issue belongs to one page, so taking it from another one is asked about. An address can be on any number. */
+/**
+ * Ties a page to an issue or an address. An issue belongs to only one page, so the person is asked before another one
+ * loses it.
+ */
 export async function saveClip(
   { entities, modalStack, tracking, utils }: AppServices,
   page: Document,

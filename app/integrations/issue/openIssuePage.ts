@@ -12,7 +12,7 @@ export interface IssuePageRequest {
   sourceMeta: string
 }
 
-/** An issue has one page, however quickly it is asked for twice. */
+/** Keeps an issue from getting two pages when it is clicked twice. */
 const beingMade = new SharedWork<string>()
 
 /** Opens the page that is clipped to an issue, and makes it first where there is none. */

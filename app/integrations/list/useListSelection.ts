@@ -42,7 +42,7 @@ export function useListSelection<Row extends ListRow>(
     if (next) selectedId.value = next.key
   }
 
-  /** Rows that scroll by under a resting pointer are not selected. */
+  /** Rows that scroll by under a pointer that does not move are not selected. */
   function follow({ screenX, screenY }: MouseEvent, { key }: Row): void {
     const place = `${screenX} ${screenY}`
     if (place !== pointer) {
@@ -61,7 +61,10 @@ export function useListSelection<Row extends ListRow>(
   return { selectedId, selectedRow, move, follow }
 }
 
-/** A button that was clicked before would take Space and Enter from the row. An open menu keeps them. */
+/**
+ * Takes the focus from a button that was clicked before, which would get Space and Enter in place of the row. Buttons
+ * of an open menu keep it.
+ */
 function leaveButton(): void {
   const focused = document.activeElement
   if (focused instanceof HTMLButtonElement && !focused.closest('[role="menu"]')) focused.blur()

@@ -1,7 +1,7 @@
 import { GithubTimelineEvent, type GithubItem, type GithubTimelineEntry, type GithubUser } from '@/shared/github'
 
 export interface Reviewer extends GithubUser {
-  /** Of the review that counts; none while it is waited for. */
+  /** The verdict of the latest review. Absent while the review is waited for. */
   state?: string
   review_url?: string
 }
@@ -14,8 +14,8 @@ function timeOf({ created_at, committer, submitted_at }: GithubTimelineEntry): n
 }
 
 /**
- * The entries that are shown, oldest first. One without a time, such as a review in the making, comes last. A merge also
- * closes, which GitHub tells as an entry of its own.
+ * The entries that are shown, the oldest first. Those without a time, such as an unfinished review, come last. A merge
+ * also closes its pull request, and the entry for that is left out.
  */
 export function sortedTimeline(timeline: GithubTimelineEntry[] = []): GithubTimelineEntry[] {
   const order = (entry: GithubTimelineEntry) => timeOf(entry) || Number.MAX_SAFE_INTEGER
@@ -27,7 +27,7 @@ export function sortedTimeline(timeline: GithubTimelineEntry[] = []): GithubTime
     .sort((a, b) => order(a) - order(b))
 }
 
-/** Where what is new to the account follows what it has seen or done; -1 when all are of one sort. */
+/** The index of the first entry that is new to the account. -1 if all entries are new, or none is. */
 export function firstUnseen(sorted: GithubTimelineEntry[], seenAt?: string, account?: GithubUser | null): number {
   if (!seenAt) return -1
   const isOwn = ({ user, actor }: GithubTimelineEntry) => account && (user ?? actor)?.id === account.id

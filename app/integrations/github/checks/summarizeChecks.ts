@@ -1,6 +1,6 @@
 import type { GithubCheckRun, GithubCommitStatus } from '@/shared/github'
 
-/** In the order in which they are told. */
+/** In the order in which they are named. */
 const outcomeWords = {
   failed: 'failed',
   pending: 'pending',
@@ -13,7 +13,7 @@ export type Outcome = keyof typeof outcomeWords
 /** A check run or a status of a commit. */
 export interface CheckRow {
   name: string
-  /** None for a state that we do not know. */
+  /** Absent for a state that we do not know. */
   outcome?: Outcome
   text?: string
   avatar?: string | null

@@ -24,7 +24,7 @@ const accountFilters = {
   review: isInReview,
   all: () => true,
 }
-/** A changed item is a new record. */
+/** The texts in which items are searched. A changed item is a new record, and gets a new text. */
 const searchTexts = new WeakMap<GithubItem, string>()
 
 export function getOrderedResults(items: GithubItem[], sortBy: string, direction: string): GithubItem[] {
@@ -35,7 +35,7 @@ export function getOrderedResults(items: GithubItem[], sortBy: string, direction
   return direction === 'asc' ? sorted : sorted.reverse()
 }
 
-/** What the active list holds, in collapsed sections too. */
+/** The items of the active list, with those in collapsed sections. */
 export function filterItems(
   items: GithubItem[],
   data: GithubTabData,

@@ -3,12 +3,15 @@ import type { GithubRepository } from '@/shared/github'
 type Account = GithubRepository['owner']
 
 export interface RepositoryOwner extends Account {
-  /** In place of the login. */
+  /** Shown in place of the login. */
   label?: string
   repositories: GithubRepository[]
 }
 
-/** The person's own account, the organisations, and the rest as one. No login can be the empty one of the rest. */
+/**
+ * Groups repositories: those of the person, those of each organisation, and all others together. The group of the
+ * others has an empty login, which no account can have.
+ */
 export function groupByOwner(
   repositories: GithubRepository[],
   organizations: Account[],

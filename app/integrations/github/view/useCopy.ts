@@ -3,7 +3,7 @@ import { useServices } from '@/services'
 
 const CONFIRMED_FOR = 4000
 
-/** A control that copies, says so for a while, and rests meanwhile. */
+/** For a button that copies something. For a while it says that it has, and does nothing in that time. */
 export function useCopy() {
   const { utils } = useServices()
   const success = shallowRef(false)

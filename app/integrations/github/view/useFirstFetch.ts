@@ -1,10 +1,10 @@
 import { shallowRef } from 'vue'
 import { describeGithubFailure, type GithubRestAnswer } from '@/shared/github'
 
-/** What was fetched reaches the store a moment after the answer. */
+/** Milliseconds. What was fetched reaches the store a moment after the answer. */
 const UNTIL_STORED = 500
 
-/** How the fetches of a section have gone. Only the first one shows as loading. */
+/** How the fetches of a section are going. Only the first one shows as loading. */
 export function useFirstFetch() {
   const loading = shallowRef(true)
   const failure = shallowRef('')

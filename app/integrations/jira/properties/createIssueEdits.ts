@@ -25,11 +25,11 @@ export type IssueProperty = keyof typeof issueProperties
 interface PropertyChoice {
   items(): SelectItem[]
   value(): SelectValue
-  /** Answers whether it wrote anything. A list of labels tells what it opened with. */
+  /** Answers whether anything was changed. For labels, `offered` are those with which the list was opened. */
   change(value: SelectValue, offered?: SelectValue): boolean
 }
 
-/** The edits of one issue. They change the record; the run takes that to Jira. */
+/** What the person can change in an issue. The change is made in the record, and the worker then takes it to Jira. */
 export function createIssueEdits(
   { entities, notification, tracking }: AppServices,
   issue: () => JiraIssueRecord,

@@ -4,11 +4,14 @@ export interface StatusChoice {
   id: string
   label: string
   statusId: string
-  /** None for the status that the issue has. */
+  /** Absent for the status that the issue has now. */
   transition?: JiraTransition
 }
 
-/** Jira numbers transitions and statuses apart, so an entry keeps the transition that it was made from. */
+/**
+ * The statuses to which an issue can go. The ids of Jira's transitions can be the same as those of statuses, so each
+ * choice keeps the transition that leads to it.
+ */
 export function statusChoices(transitions: JiraTransition[], current: Pick<JiraStatus, 'id' | 'name'>): StatusChoice[] {
   const choices: StatusChoice[] = []
   for (const transition of transitions) {

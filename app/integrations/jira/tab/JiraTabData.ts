@@ -7,9 +7,9 @@ export type JiraTabData = {
   project: string | null
   selectedDisplayProperties: string[]
   displayProperties: string[]
-  /** False: only one's own issues. */
+  /** False for the person's own issues alone. */
   displayAll: boolean
-  /** Null stands for the issues of nobody. */
+  /** Null stands for issues that nobody is assigned to. */
   filterByAssignee: (string | null)[]
   sortBy: string
   orderAscending: boolean
@@ -19,7 +19,7 @@ export type JiraTabData = {
   collapsed?: Record<string, boolean>
 }
 
-/** A new tab looks like the last one, but filters nothing. */
+/** A new tab has the options of the last one, but no filters. */
 export function newTabConfig({ entities }: AppServices): JiraTabData {
   const saved: Partial<JiraTabData> = useVaultSettingsStore().integrationsOptions.jira ?? {}
   const projects = entities.jira.getIntegrations().flatMap(enabledProjects)

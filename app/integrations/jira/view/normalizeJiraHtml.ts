@@ -17,7 +17,8 @@ export function normalizeJiraHtml(
     const address = ownAddress(image)
     if (!address) continue
     image.setAttribute('src', address)
-    // Jira links a picture to itself; here a click shows it in full. The picture of a file leads to the file.
+    // Jira links a picture to itself. That link goes, since a click shows the picture in full. A picture that stands
+    // for a file leads to the file.
     const shown =
       image.dataset.attachmentType === 'file' ? Object.assign(page.createElement('a'), { href: address }) : null
     shown?.append(image.cloneNode())

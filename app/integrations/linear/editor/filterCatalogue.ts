@@ -13,7 +13,7 @@ export const filterProperties = new Map([
 
 export const stateTypes = ['backlog', 'unstarted', 'started', 'completed', 'canceled']
 
-/** A new filter has the first. */
+/** The first of them is that of a new filter. */
 export function operationsOf(property: string): string[] {
   return property === 'labels' ? ['includes', 'in', 'nin'] : ['in', 'nin']
 }
@@ -28,7 +28,7 @@ export function operationLabel(operation: string, valueCount: number): string {
   return operation === 'in' && valueCount > 1 ? 'is any of' : 'is'
 }
 
-/** What means the same in another team. */
+/** The filters that mean the same in every team. */
 export function filtersForAnyTeam(filters: LinearViewFilter[]): LinearViewFilter[] {
   return filters.filter(({ property }) => property === 'priority' || property === 'stateType')
 }

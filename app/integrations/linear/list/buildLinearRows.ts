@@ -10,7 +10,7 @@ export interface LinearListRow extends ListRow {
   issue?: Issue
   section?: {
     name: string
-    /** Any issue of the group: it has what they share. */
+    /** Any issue of the group. What the group is made by is the same in all. */
     sample: Issue
     count: number
     collapsed: boolean
@@ -22,7 +22,7 @@ const SECTION_HEIGHT = 47
 const stateTypes = ['started', 'unstarted', 'backlog', 'triage', 'completed', 'canceled']
 
 const typeRank = ({ state }: Issue) => (state ? stateTypes.indexOf(state.type) : stateTypes.length)
-/** The urgent first, none last. */
+/** Urgent issues come first, and those without a priority last. */
 const priorityRank = ({ priority }: Issue) => Number(remoteIdOf(priority?.id ?? '')) || 5
 
 /** What issues are sorted by, ascending. Worked out once for each, not for each comparison. */

@@ -1,7 +1,7 @@
 import { shallowRef, watch, type ShallowRef } from 'vue'
 import { useServices } from '@/services'
 
-/** What is stored reaches the window in batches. */
+/** Milliseconds. What is stored reaches the window in batches. */
 const BATCH_TIME = 500
 
 /** Whether issues may still come into a view that is empty. */
@@ -9,7 +9,7 @@ export function useArrival(isEmpty: () => boolean): Readonly<ShallowRef<boolean>
   const { linear } = useServices().entities
   const mayFill = shallowRef(false)
 
-  /** Other teams are being loaded, or everything anew. */
+  /** Changes when other teams are being loaded, or everything anew. */
   function loadKey(): string {
     const { data, lastRunTimestamp } = linear.getIntegration() ?? {}
     return JSON.stringify([data?.teams, Boolean(lastRunTimestamp)])

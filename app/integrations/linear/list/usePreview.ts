@@ -12,7 +12,7 @@ export function usePreview(
   const { linear } = useServices().entities
   const fetchedAt = new Map<string, number>()
 
-  /** A row that has no value yet changes nothing. */
+  /** What the fetched issues depend on. A filter without a value does not count yet. */
   const keyOf = (view?: LinearViewDefinition) =>
     view && JSON.stringify([view.teamId, view.filters.filter(({ value }) => value?.length)])
 

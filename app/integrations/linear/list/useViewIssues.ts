@@ -9,7 +9,10 @@ interface Conditions {
   filters: LinearViewFilter[]
 }
 
-/** The issues that belong to a view. A change of its layout leaves them alone, and one of an issue all the others. */
+/**
+ * The issues that belong to a view. They are not looked for again when only the layout of the view changes, and when
+ * one issue changes, the others stay the same objects.
+ */
 export function useViewIssues(view: () => LinearViewDefinition) {
   const { linear } = useServices().entities
   const conditions = computed<Conditions>(previous => {

@@ -45,7 +45,10 @@ export function cycleItem(cycle?: linear.LinearCycleRecord): SelectItem {
   return { id: cycle?.id ?? null, label, icon: { icon: EntertainmentControlButtonPlayCircleAlternate, size: '12' } }
 }
 
-/** What issues of a team have, or this one can get. The id of "none" is null. */
+/**
+ * The values that an issue of this team can have. With an issue, only those that it can get. The choice of "none" has
+ * the id null.
+ */
 export function propertyChoices(
   linear: LinearEntityService,
   property: IssueProperty,

@@ -12,11 +12,11 @@ export type LinearTabData = {
   editingView?: LinearViewDefinition
   searchOpen?: boolean
   searchTerm?: string
-  /** A preview is on its way. */
+  /** Issues for a view that is being edited are being fetched. */
   loading?: boolean
 }
 
-/** The ids of views. */
+/** The ids of views that are being reloaded. */
 const reloading = shallowReactive(new Set<string>())
 
 /** The data of the Linear tab around a component, and what can be done with its views. */
@@ -34,7 +34,7 @@ export function useLinearTab() {
     if (view) editView(view)
   }
 
-  /** The tab leaves it first, for the one before it. */
+  /** If the tab shows the view, it first turns to the one before it. */
   async function deleteView({ id }: LinearViewDefinition): Promise<void> {
     const views = linear.getIntegrationViews()
     if (data.value.editingView?.id === id) update({ editingView: undefined })

@@ -47,24 +47,24 @@ export async function readCollaborativeState(state: string): Promise<unknown> {
     document,
     Uint8Array.from(atob(state), letter => letter.charCodeAt(0)),
   )
-  // The text is in the part that has children, whatever that is called.
+  // The document has several parts, under names that can change. The text is in the one that has children.
   const name = [...document.share.keys()].find(key => document.getXmlFragment(key).length > 0)
   return name === undefined ? { type: 'doc' } : yXmlFragmentToProsemirrorJSON(document.getXmlFragment(name))
 }
 
-/** Uploaded files open only by the address that is signed for a while. */
+/** Uploaded files open only under an address that is signed for a while. This finds it for the plain one. */
 function signedAddress(written: string, signedFiles: readonly string[]): string {
   return signedFiles.find(signed => signed.split('?')[0] === written.split('?')[0]) ?? written
 }
 
-/** As HTML, still to be cleaned. */
+/** Answers HTML that has yet to be cleaned. */
 export async function markdownToHtml(markdown: string, signedFiles: readonly string[] = []): Promise<string> {
   const { marked } = await import('marked')
   const signed = markdown.replace(/https?:\/\/[^\s<>()"]+/g, written => signedAddress(written, signedFiles))
   return marked.parse(signed, { async: false })
 }
 
-/** A text in Linear's schema as HTML, still to be cleaned. Of a node that is not known, what it says is kept. */
+/** Turns a text in Linear's schema into HTML, which has yet to be cleaned. Of unknown nodes the text is kept. */
 export function richTextToHtml(document: unknown, signedFiles: readonly string[] = []): string {
   function addressOf(written: unknown): string {
     if (typeof written !== 'string' || !/^(?:https?|mailto):/i.test(written)) return ''
