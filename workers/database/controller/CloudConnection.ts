@@ -16,7 +16,7 @@ export class CloudConnection {
   /** True until a request fails. */
   isOnline = true
   /** False while the account asks for a newer version of the application; undefined until it has been asked. */
-  isCompatible: boolean | undefined
+  private isCompatible: boolean | undefined
   private isOnBackground = false
   private isSuspended = false
   private websocketsOnline = false
@@ -94,10 +94,14 @@ export class CloudConnection {
       .catch(reportUnlessClosed('The cloud vaults could not be started'))
   }
 
-  /** No vault is connected before this: an older version would damage what newer ones have written. */
+  /**
+   * No vault is connected before this: an older version would damage what newer ones have written. Every new connection
+   * finds that out again, but leads the person to the update only once. They may have gone back to their pages.
+   */
   noteCompatibility(isCompatible: boolean): void {
     if (isCompatible === this.isCompatible) return
     this.isCompatible = isCompatible
+    if (!isCompatible) this.context.emit('appEvents', 'redirect', { route: '/upgrade' })
     void (isCompatible ? this.initializeVaultsSync() : this.disconnectAllSync())
   }
 

@@ -14,9 +14,6 @@ export async function checkCompatibility(
   const demanded = user.compatibility?.minimal ?? ''
   if (isOlderVersion(version, demanded)) {
     context.emit('database', 'protocol-compatibility-error', undefined)
-    // Led there once only: every new connection checks this, and the person may have gone back to their pages.
-    if (context.$deviceService.cloud.isCompatible !== false)
-      context.emit('appEvents', 'redirect', { route: '/upgrade' })
     return {
       compatible: false,
       message: `Incompatible version, download the latest version from ${feBaseUrl}/download`,
