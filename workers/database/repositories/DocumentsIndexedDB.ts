@@ -184,7 +184,9 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
   }
 
   override subprocessRemoteChanges(vaultId: string, change: ChangeRecord<StoredDocument>): void {
-    followFolder(this, vaultId, change).catch(reportUnlessClosed(`Page ${change.key} is not published like its folder`))
+    followFolder(this, this.context.$deviceService.Projects, vaultId, change).catch(
+      reportUnlessClosed(`Page ${change.key} is not published like its folder`),
+    )
     if (!this.isDesktop) return
     this.links.follow(vaultId, change)
     if (change.oldObj?.archived && change.obj?.archived === false && change.source !== 'device') {

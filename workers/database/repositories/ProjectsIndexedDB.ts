@@ -97,9 +97,10 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
 
   /** What is in a folder is published like it. Links from pages elsewhere follow when the folder gets another path. */
   override subprocessLocalChanges(vaultId: string, change: ChangeRecord<Folder>): void {
-    const following = [followFolder(this, vaultId, change), followPublication(this.context, vaultId, change)]
+    const { Documents } = this.context.$deviceService
+    const following = [followFolder(this, this, vaultId, change), followPublication([Documents, this], vaultId, change)]
     Promise.all(following).catch(reportUnlessClosed(`What is in folder ${change.key} is not published like it`))
-    this.context.$deviceService.Documents.links.followMove(vaultId, change)
+    Documents.links.followMove(vaultId, change)
   }
 
   override subprocessRemoteChanges(vaultId: string, change: ChangeRecord<Folder>): void {
