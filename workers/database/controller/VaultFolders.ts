@@ -6,6 +6,7 @@ import type { WorkerContext } from '../context'
 import { ImportProgress, VaultImporter, WatchEventProcessor, type CompletionReport } from '../folder'
 import { noteOwners } from '../folder/fileOwners'
 import { isJoined, noteJoined } from '../folder/joinedFolder'
+import { filedRepositories, settleOwedWrites } from '../folder/settleOwedWrites'
 import { readStoredFiles } from '../folder/StoredFiles'
 import { reportUnlessClosed } from '../layer/errors'
 
@@ -20,7 +21,7 @@ export class VaultFolders {
   private readonly imports = new Map<string, number>()
 
   constructor(private readonly context: WorkerContext) {
-    this.watcher = new WatchEventProcessor(context)
+    this.watcher = new WatchEventProcessor(context, this)
   }
 
   /** Changes seen by the host wait until the vault's records are in their present form. */
@@ -94,15 +95,14 @@ export class VaultFolders {
     return isThere
   }
 
-  /** Makes up for every file write that a crash or a missing disk has prevented. */
-  async settleOwedWrites(vaultId: string): Promise<void> {
-    for (const repository of this.repositories()) await repository.files.settleAll(vaultId)
+  settleOwedWrites(vaultId: string): Promise<void> {
+    return settleOwedWrites(this.context, vaultId)
   }
 
   /** Some file could just be written, so the others may be as well. */
   hastenOwedWrites(vaultId: string): void {
     this.reportAway(vaultId, false)
-    for (const repository of this.repositories()) repository.files.hasten(vaultId)
+    for (const repository of filedRepositories(this.context)) repository.files.hasten(vaultId)
   }
 
   /**
@@ -206,7 +206,7 @@ export class VaultFolders {
     const { vaults } = this.context.$deviceService
     return vaults.inTurn(vaultId, async () => {
       await noteOwners(this.context, vaultId).catch(unlessNoted(vaultId))
-      for (const repository of this.repositories()) await repository.removeFilepaths(vaultId)
+      for (const repository of filedRepositories(this.context)) await repository.removeFilepaths(vaultId)
       const database = await vaults.require(vaultId)
       await database.forgetOwedWrites()
       await noteJoined(database, false)
@@ -215,12 +215,6 @@ export class VaultFolders {
 
   createMDImporter(vault: Vault, reporter: ImportProgress): VaultImporter {
     return new VaultImporter(this.context, vault, reporter, { batchSize: 50 })
-  }
-
-  /** Folders before what lies in them. */
-  private repositories() {
-    const { Projects, Images, Documents, Events } = this.context.$deviceService
-    return [Projects, Images, Documents, Events]
   }
 
   private createReporter(vaultId: string, state: CloudVaultState): ImportProgress {

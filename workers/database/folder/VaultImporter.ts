@@ -20,6 +20,7 @@ import type { ImportTools } from './ImportTools'
 import { isFirstComparison, noteComparison, readLastComparison } from './lastComparison'
 import { findNewPath, followMoves, moveRecords, type Move } from './moveRecords'
 import { placeAnew } from './placeAnew'
+import { settleOwedWrites } from './settleOwedWrites'
 import { LINK, reasonOf } from './skipReasons'
 import { findStoredFiles, readStoredFiles, type StoredFiles, type StoredPage } from './StoredFiles'
 import { adoptFiles } from './adoptFiles'
@@ -141,7 +142,7 @@ export class VaultImporter {
       }
       // The host refuses to write at a path from which another program has just removed something, until the database
       // knows of it. Now it does, so these writes can be repeated.
-      if (moves.length || removed.length) await this.context.$deviceService.folders.settleOwedWrites(this.vault.id)
+      if (moves.length || removed.length) await settleOwedWrites(this.context, this.vault.id)
     }).catch((error: unknown) => {
       this.hasCrossed = true
       throw error
@@ -262,7 +263,7 @@ export class VaultImporter {
     const countMoves = () => changeLog.read().then(() => leftPaths.count)
     for (let attempt = 1; ; attempt++) {
       const moves = await countMoves()
-      await context.$deviceService.folders.settleOwedWrites(vault.id)
+      await settleOwedWrites(context, vault.id)
       const listed = vault.filepath ? await this.tools.loader.listDir(vault.filepath) : null
       if (!listed) return null
       const stored = await readStoredFiles(context, vault.id)

@@ -12,12 +12,22 @@ import { VaultImporter } from './VaultImporter'
 /** Milliseconds. By then the file writes have been repeated that the host refused while others moved things. */
 const UNTIL_AT_REST = 12_000
 
+/** What is done when a whole vault folder goes or comes back, or has to be compared with its records once more. */
+interface FolderKeeper {
+  reportAway(vaultId: string, isFolderAway: boolean): void
+  catchUp(vault: Vault): Promise<boolean>
+  importLocalChanges(vault: Vault): Promise<void>
+}
+
 /** Applies what others did in the vault folders to the records, batch by batch. */
 export class WatchEventProcessor {
   private readonly batches = new KeyedQueue()
   private readonly comparisons = new Map<string, ReturnType<typeof setTimeout>>()
 
-  constructor(private readonly context: WorkerContext) {}
+  constructor(
+    private readonly context: WorkerContext,
+    private readonly folders: FolderKeeper,
+  ) {}
 
   /** All events of a batch belong to one vault. Batches of a vault follow one another. */
   processWatchEvents({ events }: { events: WatchEvent[] }): Promise<void> {
@@ -43,9 +53,8 @@ export class WatchEventProcessor {
     }
 
     const vaultEvent = events.findLast(event => event.entity === 'vault')?.event
-    const { folders } = this.context.$deviceService
-    if (vaultEvent === 'delete') folders.reportAway(vaultId, true)
-    if (vaultEvent === 'add' && (await folders.catchUp(vault))) await importer.importChanges()
+    if (vaultEvent === 'delete') this.folders.reportAway(vaultId, true)
+    if (vaultEvent === 'add' && (await this.folders.catchUp(vault))) await importer.importChanges()
   }
 
   /**
@@ -55,8 +64,7 @@ export class WatchEventProcessor {
   private compareLater(vault: Vault): void {
     clearTimeout(this.comparisons.get(vault.id))
     const compare = () => {
-      const { folders } = this.context.$deviceService
-      folders.importLocalChanges(vault).catch(reportUnlessClosed(`Vault ${vault.id} could not be compared again`))
+      this.folders.importLocalChanges(vault).catch(reportUnlessClosed(`Vault ${vault.id} could not be compared again`))
     }
     this.comparisons.set(vault.id, setTimeout(compare, UNTIL_AT_REST))
   }
