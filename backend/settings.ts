@@ -59,10 +59,7 @@ export function readSettings(environment: Environment, call: { port?: string; da
     googleCalendarApiUrl: address('GOOGLE_CALENDAR_API_URL', 'https://www.googleapis.com/calendar/v3'),
     jiraApiUrl: address('JIRA_API_URL', JIRA_API_URL),
     linearApiUrl: address('LINEAR_API_URL', LINEAR_API_URL),
-    /**
-     * What the web application is told about this deployment. The desktop learns it from its environment. It holds no
-     * secret.
-     */
+    /** What the web application is told about this deployment. The desktop learns it by its environment. No secrets. */
     deployment: deploymentOf(environment),
     oauth: {
       google: oauth('GOOGLE', 'https://accounts.google.com/o/oauth2/v2/auth', 'https://oauth2.googleapis.com/token'),

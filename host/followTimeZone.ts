@@ -1,7 +1,4 @@
-/**
- * A process keeps the time zone in which it began, until it is made to look again. Answers whether the zone has
- * changed.
- */
+/** A process keeps the time zone in which it began until it is made to look again. Answers whether it has changed. */
 export function followTimeZone(): boolean {
   // Whoever has set this variable wants that zone, wherever the machine is.
   if (process.env['TZ'] !== undefined) return false

@@ -101,8 +101,7 @@ export class EventUtils {
       const isOwnRecord = !event.integrationId && !event.velnorRecurringId
       if (isOwnRecord) await useEventStore().update({ id: event.id, linkedDocumentId: id })
     }
-    // The caret goes to the heading of the notes. At the very start of the page, the first letter would change the
-    // label there.
+    // The caret goes to the heading of the notes. At the page's start, the first letter would change the label there.
     this.openMeetingNotes(event, { focus: NOTES_HEADING })
   }
 

@@ -27,10 +27,7 @@ export class Guesses {
     this.ofAll.add(email)
   }
 
-  /**
-   * To be called when somebody signs in, goes on with a session or opens a mailed link. That is the owner, and this
-   * their place.
-   */
+  /** To be called when somebody signs in, goes on with a session or opens a mailed link: this is the owner's place. */
   trust(email: string, ip: string): void {
     const caller = callerOf(email, ip)
     this.ofCaller.forgive(caller)

@@ -25,10 +25,7 @@ interface Connectable {
   connect?: (backend: Backend, scope: Scope, tokens: OAuthTokens) => Promise<void>
 }
 
-/**
- * The services that can be connected to a vault. The tokens of a tracker go to the application, and those of a calendar
- * stay here.
- */
+/** The services that can be connected to a vault. A tracker's tokens go to the application, a calendar's stay here. */
 export const connectable: Record<string, Connectable> = {
   github: {
     name: 'Github',

@@ -44,8 +44,7 @@ export function jiraProxyRoutes({ server, settings }: Backend): void {
           'X-Jira-Answer': 'true',
           'Access-Control-Expose-Headers': 'X-Jira-Answer',
           'Cache-Control': isMedia && answer.status === 200 ? 'private, max-age=3600' : 'no-store',
-          // Anybody can have made the attachment, and it is sent from the address of the web application. So none of
-          // its scripts may run.
+          // Anybody can have made the attachment, and it comes from the application's address. No script in it may run.
           'Content-Security-Policy': "sandbox; default-src 'none'; style-src 'unsafe-inline'",
           'X-Content-Type-Options': 'nosniff',
         })

@@ -52,10 +52,7 @@ export async function fetchOutside(
   return { ...answer, body: await readAll(answer.body) }
 }
 
-/**
- * Like `fetchOutside`, for what may be too large for the memory, such as a film. It answers when the body begins to
- * come.
- */
+/** Like `fetchOutside`, for what is too large for the memory, such as a film. Answers when the body begins to come. */
 export function streamOutside(
   settings: Pick<Settings, 'allowsPrivateAddresses'>,
   address: string,
@@ -119,10 +116,7 @@ async function send(
   })
 }
 
-/**
- * Yields the body in parts. It fails when the body is larger than anything that we show or read, and when nothing more
- * comes.
- */
+/** Yields the body in parts. Fails when it is larger than anything that we show or read, and when no more comes. */
 export async function* takeParts(response: IncomingMessage): AsyncGenerator<Buffer> {
   response.setTimeout(longestWait, () => response.destroy())
   let size = 0

@@ -42,8 +42,7 @@ export async function sendPicture(
   }
   reply.headers({
     'Cache-Control': 'private, max-age=3600',
-    // Anybody can have made the picture, and it is sent from the address of the web application. So none of its scripts
-    // may run.
+    // Anybody can have made the picture, and it comes from the web application's address. So its scripts must not run.
     'Content-Security-Policy': "sandbox; default-src 'none'; style-src 'unsafe-inline'",
   })
   const type = headers['content-type'] ?? 'application/octet-stream'

@@ -75,10 +75,7 @@ export class Records {
     return (this.lastTime = Math.max(this.lastTime, Date.now()))
   }
 
-  /**
-   * A device names revisions that it has seen. If a backup was put back that does not know them all, this answers what
-   * was lost.
-   */
+  /** A device names revisions that it has seen. If a backup was put back that lacks some, this answers what is lost. */
   findLost(revisions: number[]): LostRevisions | null {
     const { storage, start, lastRevision } = this
     const gaps = revisions.flatMap(revision => {
@@ -155,10 +152,7 @@ export class Records {
     )
   }
 
-  /**
-   * Sets the given fields of stored records. A record that was deleted stays so, and the writer learns of that with its
-   * next pull.
-   */
+  /** Sets the given fields of stored records. A deleted one stays so, which the writer learns with its next pull. */
   update(scope: Scope, kind: Kind, changes: StoredRecord[]): Written[] {
     return this.storage.together(() =>
       changes.map(({ baseRevision, ...change }) => {

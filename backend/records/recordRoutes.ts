@@ -64,10 +64,7 @@ function routesOf(backend: Backend, root: string, kind: Kind): void {
     return save(caller, batch.records, batch.create)
   })
 
-  /**
-   * Answers no more than ids and revisions. The writer has the rest, and after a first upload all of it would come
-   * back.
-   */
+  /** Answers only ids and revisions. The writer has the rest, and after a first upload all of it would come back. */
   function save(caller: Caller, changes: StoredRecord[], create: boolean): Written[] {
     requireSealed(records, caller, changes)
     const written = records[create ? 'create' : 'update'](caller, kind, changes)

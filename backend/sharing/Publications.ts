@@ -32,10 +32,7 @@ interface PublishedContent extends PublicContent {
 
 const deepestFolder = 200
 
-/**
- * When something is no longer public, all but its address is removed. The address stays, so that nobody else can take
- * it.
- */
+/** When something is no longer public, only its address is kept, so that nobody else can take it. */
 const withdrawn = 'parentId = NULL, place = NULL, link = NULL, content = NULL, file = NULL'
 
 /**

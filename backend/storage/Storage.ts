@@ -96,10 +96,7 @@ export class Storage {
     }
   }
 
-  /**
-   * The log of the database holds former states of records too, until it is written over. So it is emptied from time to
-   * time.
-   */
+  /** The log of the database holds former states of records until it is written over. So it is emptied now and then. */
   private emptyLog(): void {
     try {
       this.database.exec('PRAGMA wal_checkpoint(TRUNCATE)')

@@ -9,10 +9,7 @@ import type { Backend } from '../Backend'
 import { forAnybody } from '../http/guardRoutes'
 import { Refusal } from '../http/Refusal'
 
-/**
- * Serves the web application. It has the same pages as the desktop, and a tag in the page tells it where the backend
- * is.
- */
+/** Serves the web application: the pages of the desktop, with a tag that tells them where the backend is. */
 export function webRoutes({ server, settings, pages }: Backend): void {
   server.register(staticFiles, { serve: false, cacheControl: false })
   const served = new Set<string>()
@@ -38,10 +35,7 @@ export function webRoutes({ server, settings, pages }: Backend): void {
     return reply.type('text/html').send(page.replace('</head>', () => `${tag}</head>`))
   })
 
-  /**
-   * Finds the build that has this file. A page that was open before a newer build came still loads the files of its
-   * own.
-   */
+  /** Finds the build that has this file. A page that was open before a newer build came still loads its own files. */
   function findFolder(path: string): string | undefined {
     if (!path.startsWith('assets/')) return undefined
     return [...served].findLast(folder => existsSync(join(folder, path)))

@@ -22,10 +22,7 @@ export class QuickCapture {
 
   constructor(private readonly host: Host) {}
 
-  /**
-   * Opens the window hidden, so that it is there at once when it is wanted. Where people would see that, it waits until
-   * then.
-   */
+  /** Opens the window hidden, so that it is there at once when it is wanted. If people would see that, it waits. */
   async createQuickNoteWindow(): Promise<void> {
     const { shell, store, appWindows } = this.host
     // The browser shows a window some 50 ms after it has made it, and we have to hide it in between. A busy machine is

@@ -5,10 +5,7 @@ const SLOW_STEP = 40
 const STEPS = 25
 const PATIENCE = 30_000
 
-/**
- * Waits until the timers of this process have been punctual for half a second. False when the machine is too busy for
- * that.
- */
+/** Waits until the timers of this process were punctual for half a second. False if the machine is too busy. */
 export async function reactsAtOnce(): Promise<boolean> {
   const end = Date.now() + PATIENCE
   for (let steps = 0; steps < STEPS;) {

@@ -12,10 +12,7 @@ export interface Logger {
 }
 
 const largestFile = 1_000_000
-/**
- * Milliseconds in which the same failure is logged only once. A full disk refuses every write, and each is tried again
- * and again.
- */
+/** Milliseconds in which the same failure is logged only once. On a full disk, writes are tried again and again. */
 const restingTime = 3_600_000
 const mostRemembered = 1000
 

@@ -31,8 +31,7 @@ const remove = (record: Remindable) => manager.updateEvent(vaultId, change(Chang
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2029, 0, 1) })
-  // A fixed time zone, since the manager would otherwise look for a new one in every minute of forty days, which takes
-  // long.
+  // A fixed zone: to look for another one in every minute of forty days would take long.
   vi.stubEnv('TZ', new Intl.DateTimeFormat().resolvedOptions().timeZone)
   rung = []
   manager = new NotificationManager(({ id, body }) => rung.push(`${format(Date.now(), 'MMM d HH:mm')} ${id}: ${body}`))

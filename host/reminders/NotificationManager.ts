@@ -108,10 +108,7 @@ export class NotificationManager {
     this.reschedule(vault, vault.reminders.set(id, record))
   }
 
-  /**
-   * Makes the jobs of changed records anew. That yields none for a moment that has passed, so what is due by now rings
-   * first.
-   */
+  /** Makes the jobs of changed records anew. A past moment yields none, so what is due by now rings first. */
   private reschedule(vault: Vault, ids: Iterable<string>): void {
     const now = Date.now()
     if (now >= this.wakeAt || this.isSetBack(now)) this.look()

@@ -4,10 +4,7 @@ import { scopedLogger } from '../log/scopedLogger'
 
 const log = scopedLogger('settings')
 
-/**
- * Keeps values that are too large for the settings, each in a file of its own. The application can do without any of
- * them.
- */
+/** Keeps values that are too large for the settings, each in its own file. The application can do without them. */
 export class ValueFiles {
   constructor(private readonly folder: string) {}
 

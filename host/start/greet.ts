@@ -1,9 +1,6 @@
 import type { Host } from '../Host'
 
-/**
- * Shows once, at the first start, what reminders will look like. Some systems then ask the person whether velnor may
- * show them.
- */
+/** Shows at the first start what reminders will look like. Some systems then ask whether velnor may show them. */
 export function greet({ store, shell, appWindows }: Host): void {
   if (store.get('hasStartedBefore') === true) return
   store.set('hasStartedBefore', true)

@@ -60,10 +60,7 @@ export class StoredCredentials implements TokenSource {
   }
 }
 
-/**
- * Tokens end by the backend's clock. If this device's clock runs ahead, every token would seem to have ended as soon as
- * it came.
- */
+/** Tokens end by the backend's clock. If ours runs ahead, every token would seem to have ended as soon as it came. */
 function toOwnClock(tokens: SessionTokens, backendTime = Date.now()): SessionTokens {
   const lifetime = new Date(tokens.expiresAt).getTime() - backendTime
   return { ...tokens, expiresAt: new Date(Date.now() + lifetime).toISOString() }

@@ -7,10 +7,7 @@ import { VaultRecords } from './VaultRecords'
 
 /** Runs every integration through the runner of its type, and none twice at a time. */
 export class IntegrationProcessor {
-  /**
-   * The integrations that run now. Their records also have a status, but after a crash that would hold them up for
-   * good.
-   */
+  /** The integrations that run now. The status in their records would hold them up for good after a crash. */
   private readonly running = new Set<string>()
   /**
    * Integrations that were asked for while they ran. They run once more, since the first run may have read too early
@@ -69,10 +66,7 @@ export class IntegrationProcessor {
     if (this.askedAgain.delete(id)) await this.manualProcessIntegration(vaultId, id)
   }
 
-  /**
-   * All run side by side, so that one that fails or takes long stops no other. A locked vault has its turn when it is
-   * unlocked.
-   */
+  /** All run side by side, so that one that takes long stops no other. A locked vault runs when it is unlocked. */
   private async forEachIn(
     vaultId: string,
     work: (integration: Integration, runner: Runner) => Promise<void>,

@@ -51,10 +51,7 @@ export abstract class Runner extends BaseIntegration {
     })
   }
 
-  /**
-   * Does the work, and notes in the integration's record how it went. After a failure it is tried again with the next
-   * pass.
-   */
+  /** Does the work, and notes in the integration's record how it went. After a failure the next pass tries again. */
   protected async report(integration: Integration, work: () => Promise<Partial<Integration> | void>): Promise<void> {
     if (!(await this.saveFields(integration, { status: IntegrationStatus.PROCESSING }))) return
     try {

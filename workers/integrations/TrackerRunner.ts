@@ -24,10 +24,7 @@ export abstract class TrackerRunner<Account extends Integration> extends Runner 
 
   protected abstract override run(stored: Account): Promise<Changed>
 
-  /**
-   * An account that the service has refused is tried again only with new credentials. These may come from another
-   * device.
-   */
+  /** An account that was refused is tried again only with new credentials, which may come from another device. */
   override shouldRun({ id, authStatus, data }: Integration): boolean {
     const last = this.lastTries.get(id)
     if (!data?.credentials) return false

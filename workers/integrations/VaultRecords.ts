@@ -5,10 +5,7 @@ import type { IntegrationContext } from './IntegrationContext'
 
 export type Change<Row> = Partial<Row> & { id: string }
 
-/**
- * Records in one save. The window takes in each batch at once, and the person's own saves wait for the one that is
- * being written.
- */
+/** Records in one save. The window takes in each batch at once, and the person's own saves wait until it is written. */
 const BATCH_SIZE = 100
 /** Milliseconds. The database may be busy with an import. */
 const DATABASE_TIMEOUT = 60_000

@@ -13,10 +13,7 @@ export function calendarOwnerEmailOf({ integrationId, attendees }: Invitation): 
   return attendees?.find(({ isCurrentUser }) => isCurrentUser)?.email ?? null
 }
 
-/**
- * The person among those who are invited. The owner's address tells who that is. A feed has none, and marks the entry
- * instead.
- */
+/** The person among those who are invited, told by the owner's address. A feed has none and marks the entry instead. */
 export function ownEntryOf(event: Invitation): Partial<Attendee> | null {
   if (!event.attendees?.length) return event.creator ?? null
   const owner = calendarOwnerEmailOf(event)

@@ -99,10 +99,7 @@ function editSeries({
   ]
 }
 
-/**
- * Days by which the series has to begin later, so that it comes to the edited day: "every 2 weeks" counts from its
- * first week.
- */
+/** Days by which the series begins later, to come to the edited day: "every 2 weeks" counts from its first week. */
 function daysToBegin(rule: string, first: DayNumber, edited: DayNumber): number {
   const interval = Number(/FREQ=WEEKLY\b.*;INTERVAL=(\d+)/i.exec(rule)?.[1] ?? 1)
   // Day 0, the first of January 1970, was a Thursday.

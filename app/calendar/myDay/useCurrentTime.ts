@@ -7,8 +7,7 @@ export function useCurrentTime(tick = 5 * 60_000): Readonly<ShallowRef<Date>> {
   const update = () => void (now.value = new Date())
   const interval = setInterval(update, tick)
   const { events } = useServices()
-  // The day or the entries have changed. What is past or next among the entries depends on the time, so that is read
-  // again.
+  // The day or the entries have changed. What is past or next among the entries depends on the time as well.
   const stops = [events.on('new-day', update), events.on('refreshLocalEvents', update)]
   onBeforeUnmount(() => {
     clearInterval(interval)

@@ -68,8 +68,7 @@ export function useEndlessDays(list: Readonly<Ref<HTMLElement | null>>, selected
     calendarRangeChange({ date: range[side], calendarType: 'week' })
   }
 
-  // When something comes or goes above the rows in sight, such as a week or the events of a feed, those rows stay where
-  // they are.
+  // Whatever comes or goes above the rows in sight, such as a week or the events of a feed, those rows stay in place.
   watch(items, (rows, former) => {
     const wanted = scrollDate && headerOf(scrollDate)
     scrollDate = null

@@ -24,10 +24,7 @@ interface ListedDay {
   entries: CalendarEntryItem[]
 }
 
-/**
- * Days. They are gathered in stretches of this length, which are kept. So one more week costs the same, however many
- * are loaded.
- */
+/** Days that are gathered at a time, and then kept. So one more week costs the same, however many are loaded. */
 const STRETCH = 28
 
 /** The rows of the loaded days, each with its place. */

@@ -1,10 +1,7 @@
 import type { Tracker } from '@/entities/integration/trackers'
 import type { ComponentLoader } from '@/ui/shownComponent'
 
-/**
- * The panes in which a clip of each kind is chosen. Each is an `EntityClipContent` with its own texts, items and
- * lookup.
- */
+/** The panes in which a clip of each kind is chosen: each an `EntityClipContent` with its texts, items and lookup. */
 export const clipPanes: Partial<Record<Tracker | 'url', ComponentLoader>> = {
   github: () => import('../github/pills/GithubClipContent.vue'),
   jira: () => import('../jira/pills/JiraClipContent.vue'),

@@ -6,10 +6,7 @@ import type { TrackingActionSource } from '@/tracking'
 import type { CloseModal } from '@/ui/modal/modalKey'
 import ClipConflictsModal from './ClipConflictsModal.vue'
 
-/**
- * Ties a page to an issue or an address. An issue belongs to only one page, so the person is asked before another one
- * loses it.
- */
+/** Ties a page to an issue or an address. An issue belongs to one page, so taking it from another is asked about. */
 export async function saveClip(
   { entities, modalStack, tracking, utils }: AppServices,
   page: Document,

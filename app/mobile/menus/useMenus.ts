@@ -3,10 +3,7 @@ import { useServices } from '@/services'
 import FolderDropdown from './FolderDropdown.vue'
 import PageDropdown from './PageDropdown.vue'
 
-/**
- * Opens the menus of pages and folders. They get an id and read the record themselves, since a list may hold only a
- * part of it.
- */
+/** Opens the menus of pages and folders. They get an id and read the record, as a list may hold only a part of it. */
 export function useMenus() {
   const { pane, utils } = useServices()
 

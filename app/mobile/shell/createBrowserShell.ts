@@ -53,10 +53,7 @@ export function createBrowserShell({ modalStack, router, utils }: AppServices): 
   }
 }
 
-/**
- * Lets the application decide what going back does. A browser goes back in any case, but the router can refuse the step
- * and return.
- */
+/** Decides what going back does. A browser goes back in any case, but the router can refuse the step and return. */
 function takeOverBack(router: Router): NativeShell['onBackButton'] {
   const { history } = router.options
   let listener: (() => void) | null = null

@@ -6,10 +6,7 @@ import { toDayKey } from '@/shared/dates/days'
 import { useDailyDocStore, useTabsStore } from '@/store'
 import { useHostEvent } from './useHostEvent'
 
-/**
- * My Day turns to the next day at three in the morning, since people who work past midnight are finishing the day
- * before.
- */
+/** My Day turns to the next day at three in the morning, since people who work past midnight finish the day before. */
 const ROLL_OVER_HOUR = 3
 const TICK = 60_000
 /** Milliseconds. Whoever has written so recently may be in the middle of a sentence. */

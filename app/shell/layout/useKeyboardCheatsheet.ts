@@ -29,10 +29,7 @@ export function useKeyboardCheatsheet(): void {
     if (key === modifier) timer = setTimeout(show, HOLD_TIME)
   }
 
-  /**
-   * Turning the wheel with the key held means zooming, so the sheet does not come. If it is there already, the wheel
-   * scrolls it.
-   */
+  /** Turning the wheel with the key held means zooming, so the sheet does not come. An open sheet is scrolled by it. */
   const handleWheel = (): void => clearTimeout(timer)
 
   const listeners = { keydown: handleKeyDown, keyup: end, pointerdown: end, wheel: handleWheel, blur: end }

@@ -14,8 +14,7 @@ export function useStrayKeys(): void {
   function catchKey(event: KeyboardEvent): void {
     if (event.defaultPrevented || event.isComposing || event.key.length !== 1 || hasModifier(event) || isWriting())
       return
-    // After a button was reached by keys, the blank presses it. After a click on it, the blank is one between two
-    // words.
+    // The blank presses a button that was reached by keys. After a click on it, the blank is one between two words.
     if (pressesFocusedControl(event) && !wasFocusedByPointer()) return
     // Whoever has left the text on purpose turns over its pages with the blank.
     if (event.key === ' ' && event.target === document.body && isTextLeft.value) return

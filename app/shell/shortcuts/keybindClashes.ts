@@ -1,9 +1,6 @@
 import type { Keybind } from './keybinds'
 
-/**
- * Namespaces that can be on at the same time. "editor-inactive" only narrows another one, so it is in none of these
- * lists.
- */
+/** Namespaces that can be on at the same time. "editor-inactive" only narrows others, so it is in none of these. */
 const frame = ['always-active', 'header', 'sidebar']
 const screens = [
   [...frame, 'overview', 'review-panel', 'app-panel'],

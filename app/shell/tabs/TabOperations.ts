@@ -41,8 +41,7 @@ export class TabOperations {
     shouldActivate?: boolean,
   ): Promise<void> {
     this.activity.ping('_openTab')
-    // A step back can lead to a page that was deleted since. Opening its tab would make it anew, so an empty tab comes
-    // instead.
+    // A step back can lead to a page that was deleted since. Its tab would make it anew, so an empty one comes instead.
     const tab = this.isGone(wanted)
       ? { ...this.createNewTabObject(crypto.randomUUID(), TabType.NEW), id: wanted.id }
       : wanted

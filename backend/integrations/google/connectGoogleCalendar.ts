@@ -41,10 +41,7 @@ export async function connectGoogleCalendar(backend: Backend, scope: Scope, toke
   live.announce(scope, 'integrations')
 }
 
-/**
- * After a vault has left the cloud and come back, it still has the record, but the backend has none of the account's
- * tokens.
- */
+/** A vault that has left the cloud and come back still has the record, but the account's tokens are gone. */
 function findRecordOf(records: Backend['records'], scope: Scope, email: string): string | undefined {
   const { entries } = records.list(scope, 'integrations', { since: 0, isDeleted: false })
   const integrations = [...entries].map(text => JSON.parse(text) as Integration)

@@ -8,10 +8,7 @@ const log = scopedLogger('external-login')
 
 export interface LoginWindowOptions {
   bridge: string
-  /**
-   * Only pages of these origins may ask anything of the host. On the way to them the person may pass pages of other
-   * services.
-   */
+  /** Only pages of these origins may ask anything of the host. On the way there the person may pass other services. */
   trustedOrigins: string[]
   requests: Pick<PageRequests, 'answer'>
 }

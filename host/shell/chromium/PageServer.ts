@@ -60,10 +60,7 @@ export async function startPageServer(options: PageServerOptions): Promise<{ por
   }
 }
 
-/**
- * Another web site can make a name of its own lead to this machine. But its visitors' browsers then send that name, not
- * ours.
- */
+/** Another web site can make a name of its own lead to this machine. But its visitors' browsers then send that name. */
 function isOurs({ headers }: IncomingMessage): boolean {
   return headers.host === pageHost && (headers.origin === undefined || headers.origin === pageOrigin)
 }

@@ -30,8 +30,7 @@ export class SavingPage {
     private readonly page: BrowserPage,
     private readonly onStay: () => void,
   ) {
-    // The browser announces a reload before it asks the page, but not the closing of the window. That tells the two
-    // apart.
+    // The browser announces a reload before it asks the page, but no closing. That tells the two apart.
     const onNavigation = ({ navigationType }: Parameters) => {
       if (navigationType !== 'sameDocument') this.lastNavigation = Date.now()
     }
@@ -46,10 +45,7 @@ export class SavingPage {
     })
   }
 
-  /**
-   * Whether the page will be closed or reloaded as soon as it has saved. While it asks the person what to do, nobody
-   * knows.
-   */
+  /** Whether the page will be closed or reloaded as soon as it has saved. While it asks the person, nobody knows. */
   get isLeaving(): boolean {
     return this.wish !== null && this.state !== 'asking'
   }

@@ -31,8 +31,7 @@ export function launchBrowser(options: LaunchOptions, firstWindow: string[]): Ru
   const log = openSync(logFile(options), 'w')
   const started = spawn(options.program, [...browserArguments(options), ...firstWindow], {
     stdio: ['ignore', 'ignore', log, 'pipe', 'pipe'],
-    // Keeps Ctrl+C in the terminal from the browser. It is for the host, which lets the pages save before it ends the
-    // browser.
+    // Keeps Ctrl+C in the terminal from the browser: the host lets the pages save first, and then ends the browser.
     detached: process.platform !== 'win32',
   })
   closeSync(log)

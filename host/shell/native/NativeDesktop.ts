@@ -6,10 +6,7 @@ export interface NativeDesktop {
   opensPanelsUnseen?: boolean
   /** Closes the small windows that the browser opens by itself, such as the one that warns of a full disk. */
   closeBubbles?: (browser: number) => Promise<void>
-  /**
-   * Covers the browser's first window with this colour, 0xRRGGBB, until its page shows or the answered function is
-   * called.
-   */
+  /** Covers the browser's first window with this colour, 0xRRGGBB, until its page shows or the answer is called. */
   coverWindow?: (browser: number, color: number) => Promise<() => void>
   /** Has to be called before the window is opened. `browser` is the id of its process. */
   expectPanel?: (browser: number) => Promise<NativePanel>

@@ -70,10 +70,7 @@ export class JiraClient {
     return (await this.send<{ count: number }>('/search/approximate-count', { method: 'POST', body: { jql } })).count
   }
 
-  /**
-   * There is no second page to ask for: Jira only looks through its first thousand users, and leaves out others after
-   * that.
-   */
+  /** There is no second page to ask for: Jira looks only through its first thousand users, and then leaves some out. */
   getUsers(projectKeys: string): Promise<JiraUser[]> {
     const query = { projectKeys, query: '', startAt: 0, maxResults: 1000 }
     return this.send('/user/assignable/multiProjectSearch', { query })

@@ -39,10 +39,7 @@ export class GithubController {
     if (list === 'repositories') await load('/user/repos', make.createGithubRepositoryData)
   }
 
-  /**
-   * Reads an item by its number. It may turn out to be a pull request, or to have moved elsewhere: the answered record
-   * tells.
-   */
+  /** Reads an item by its number. It may be a pull request, or have moved elsewhere: the answered record tells. */
   async fetchIssue(repository: string, number: string, isQuiet = false): Promise<GithubItem> {
     try {
       const url = `GET /repos/${repository}/issues/${number}`
@@ -134,10 +131,7 @@ export class GithubController {
     return answer
   }
 
-  /**
-   * Looks for a comment whose sending failed. Perhaps only the answer was lost, and sending it again would post it
-   * twice.
-   */
+  /** Looks for a comment whose sending failed. Perhaps only the answer was lost, and a second try would double it. */
   private async findOwnComment(repository: string, number: string, since: number) {
     const entries = await this.fetchTimeline(repository, number)
     return entries.find(

@@ -69,10 +69,7 @@ export class IssueEdits {
     })
   }
 
-  /**
-   * Looks after edits that got no answer, or before whose answer the application was closed. Otherwise they would pass
-   * for done.
-   */
+  /** Looks after edits without an answer, also of the run before. Otherwise they would pass for done. */
   async settleLeft(controller: JiraController): Promise<void> {
     const { edits = [] } = await controller.stored.readLoads()
     const left = edits.filter(edited => !this.turns.has(edited))
@@ -120,10 +117,7 @@ export class IssueEdits {
     this.context.emit('appEvents', 'emit', { event: JIRA_EDIT_REFUSED, data: { key, reason } })
   }
 
-  /**
-   * Takes an edit back when Jira cannot be asked how the issue is. Other edits of it are taken back when their turn
-   * comes.
-   */
+  /** Takes an edit back when Jira cannot tell how the issue is. Other edits of it are taken back in their turn. */
   private async takeBack({ record, old }: JiraIssueChange, confirmed: JiraIssueRecord): Promise<void> {
     const issues = this.issues(record)
     const stored = await issues.retrieve(record.id)

@@ -149,10 +149,7 @@ export class JiraController {
     }
   }
 
-  /**
-   * Stores the people whom issues name. Jira's list of people leaves out those who have left, and in large companies
-   * most others.
-   */
+  /** Stores the people whom issues name. Jira's list leaves out who has left, and in large companies most others. */
   private async savePeople(issues: RemoteJiraIssue[], projectOf: (issue: RemoteJiraIssue) => string): Promise<void> {
     const type = JiraEntityType.USER
     const people = new Map(

@@ -142,10 +142,7 @@ export class LinearController {
     }
   }
 
-  /**
-   * Looks after issues that were moved to a team that is not selected, or deleted for good. No list of changes tells of
-   * those.
-   */
+  /** Looks after issues that were moved to a team that is not selected, or deleted for good. No list tells of those. */
   async findMissingIssues(): Promise<void> {
     const teams = this.prepareTeams()
     const stored = (await this.items.listIds()).filter(id => {
@@ -178,10 +175,7 @@ export class LinearController {
     else await this.items.store([issue], issue.id === id ? [] : [{ id }])
   }
 
-  /**
-   * Finds the records of issues under any selected team, since one that has moved is still stored under its former
-   * team.
-   */
+  /** Finds issues under any selected team, since one that has moved is still stored under its former team. */
   listStored(issues: LinearIssueRecord[]): Promise<{ id: string }[]> {
     const teams = this.prepareTeams()
     return this.items.listByIds(

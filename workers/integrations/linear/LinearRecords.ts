@@ -33,10 +33,7 @@ export class LinearRecords {
     }))
   }
 
-  /**
-   * Everything that an issue refers to gets an id under the issue's own team, even a parent that belongs to another
-   * one.
-   */
+  /** Everything that an issue refers to gets an id under the issue's own team, even a parent in another one. */
   issue(issue: linear.LinearRemoteIssue): linear.LinearIssueRecord {
     const inTeam = (type: Type, id?: string) => (id ? this.idOf(type, id, issue.team) : null)
     return {

@@ -45,10 +45,7 @@ export function cycleItem(cycle?: linear.LinearCycleRecord): SelectItem {
   return { id: cycle?.id ?? null, label, icon: { icon: EntertainmentControlButtonPlayCircleAlternate, size: '12' } }
 }
 
-/**
- * The values that an issue of this team can have. With an issue, only those that it can get. The choice of "none" has
- * the id null.
- */
+/** The values that issues of this team can have, or that this issue can get. The choice of "none" has the id null. */
 export function propertyChoices(
   linear: LinearEntityService,
   property: IssueProperty,

@@ -5,10 +5,7 @@ export type ActivityKind = 'comments' | 'history' | 'all'
 export type CommentItem = LinearComment & { type: 'comment'; childComments: LinearComment[] }
 export type HistoryItem = LinearHistoryEntry & { type: 'history'; creation?: boolean }
 
-/**
- * Comments and history, the oldest first. At the same moment the history comes first. Replies stand under their
- * comment.
- */
+/** Comments and history, the oldest first. Of one moment the history comes first. Replies stand under their comment. */
 export function activityItems(
   {
     creator,
@@ -36,10 +33,7 @@ function byTime<Item extends { createdAt: string }>(items: Item[]): Item[] {
 
 const nouns: Partial<Record<LinearChange['field'], string>> = { state: 'status', dueDate: 'due date' }
 
-/**
- * Describes a change by our own words and Linear's values in turn. They stay apart, so that no value is ever read as
- * markup.
- */
+/** Describes a change by our words and Linear's values in turn. They stay apart, so no value is ever read as markup. */
 export function describeChange({ field, from, to }: LinearChange): string[] {
   const noun = nouns[field] ?? field
   if (field === 'description') return ['updated the description']

@@ -28,8 +28,7 @@ export class XDisplay {
 
   static connect(): Promise<XDisplay> {
     return new Promise((resolve, reject) => {
-      // This listener stays, but later errors change nothing: they concern windows of other programs that have just
-      // gone.
+      // This listener stays, but later errors change nothing: they concern other programs' windows that have just gone.
       x11.createClient((error, setup) => (error ? reject(error) : resolve(new XDisplay(setup)))).on('error', reject)
     })
   }
