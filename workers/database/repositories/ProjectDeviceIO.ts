@@ -1,7 +1,7 @@
 import type { FileOutcome, FolderWrite } from '@/shared/vaultFolder'
 import type { WorkerContext } from '../context'
-import { listGivenUp } from '../links/folderContents'
 import type { DeviceIO } from '../device/DeviceEntityWriter'
+import { listGivenUp } from './folderContents'
 
 export const ProjectDeviceMessage = {
   CREATE: 'project:create',
