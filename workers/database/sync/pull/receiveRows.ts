@@ -114,7 +114,9 @@ function revisionOf(row: SyncedRecord): number {
 }
 
 /**
- * Folders in an order in which each parent comes first, since paths are made from those of the parents. Of folders that lie in each other the first comes anyway. */
+ * Puts each parent before the folders in it, since their paths are made from its own. Where folders lie in each other,
+ * one of them has to begin.
+ */
 function* parentsFirst({ tableName }: SyncableService, rows: SyncedRecord[]): Generator<SyncedRecord[]> {
   for (let waiting = rows; waiting.length > 0;) {
     const ids = new Set<unknown>(tableName === 'projects' ? idsOf(waiting) : [])
