@@ -23,7 +23,7 @@ interface Namespace {
 /** The live sockets. They only announce that there is something to fetch, and tell whether the backend is there. */
 export class WebsocketsService {
   private manager: Promise<Manager> | undefined
-  /** By key: a vault's id, or that of the configuration. */
+  /** The live sockets, by the id of their vault. The configuration has a key of its own. */
   private readonly sockets = new Map<string, Namespace>()
   private reconnecting: ReturnType<typeof setTimeout> | undefined
 

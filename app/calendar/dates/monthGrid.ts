@@ -2,7 +2,7 @@ import { addDays, isSameMonth, startOfMonth, startOfWeek } from 'date-fns'
 
 export interface GridDay {
   value: Date
-  /** Its number in the month. */
+  /** The number of the day in its month. */
   text: string
   /** Belongs to the shown month. */
   current: boolean

@@ -33,7 +33,7 @@ function withLinks(text: string): string {
     .join('')
 }
 
-/** For the field in which it is edited. */
+/** A description as plain text, for the field in which it is edited. */
 export function descriptionText(description: string): string {
   if (!isHtml(description)) return description
   const fragment = descriptionFragment(description)

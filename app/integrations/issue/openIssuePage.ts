@@ -5,7 +5,7 @@ import type { TrackingActionSource } from '@/tracking'
 
 export interface IssuePageRequest {
   issueId: string
-  /** Of the page, if it has to be made. */
+  /** The title of the page, if it has to be made. */
   title: string
   source?: TrackingActionSource
   /** The tracker's name. */

@@ -38,7 +38,7 @@ export function useFileDrop(): void {
     tracking.trackEventV2('Import', { action: 'Complete', source: 'Drag & Drop' })
   }
 
-  /** Of the sidebar's tree. */
+  /** The folder of the sidebar's tree on which something was dropped. */
   function folderUnder({ target }: DragEvent): string | null {
     const row = target instanceof Element ? target.closest<HTMLElement>('[role="treeitem"]') : null
     return entities.folder.byId(row?.dataset.id ?? '')?.id ?? null

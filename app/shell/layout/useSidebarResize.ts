@@ -8,7 +8,7 @@ export const MAX_WIDTH = 480
 /** The width of the sidebar, dragged at its edge. */
 export function useSidebarResize() {
   const misc = useMiscStore()
-  /** By how many pixels, while the pointer has the edge. */
+  /** By how many pixels the edge has been dragged, while the pointer has it. */
   const dragged = shallowRef<number | null>(null)
   const resizingSidebar = computed(() => dragged.value !== null)
   const widthAfter = (distance: number) => clamp(misc.sidebarWidth + distance, MIN_WIDTH, MAX_WIDTH)

@@ -45,7 +45,7 @@ export class ShortcutsManager {
 
   /** By alias. Actions without keys are here too, since the person may give them some. */
   private readonly handlers = new Map<string, ShortcutHandler>()
-  /** By key string, the newest first. */
+  /** What is bound to each combination of keys, the newest first. */
   private readonly shortcuts = new Map<string, ShortcutRegistration[]>()
 
   private readonly recordingIsOn = shallowRef(false)

@@ -32,7 +32,7 @@ export class ScrollPositions {
     return () => void (ofTab && this.positions.set(tabId, ofTab))
   }
 
-  /** For a tab that takes the place of one of the last window. */
+  /** Gives a tab the positions that it had in the last window, under its former id. */
   bringBack(tabId: string, formerId: string): void {
     const ofTab = isRecord(this.former) ? this.former[formerId] : null
     if (!isRecord(ofTab)) return

@@ -12,7 +12,7 @@ import { GoogleCalendarApi } from './GoogleCalendarApi'
 
 const root = `${apiRoot}/:vaultId/integrations/google_calendar/:integrationId/calendars/:calendarId`
 const notifications = `${apiRoot}/integrations/google_calendar/notifications`
-/** For so long Google tells of changes once it is asked to. Without that, the devices still ask from time to time. */
+/** Seconds for which Google tells of changes once it is asked to. After that, devices still ask from time to time. */
 const CHANNEL_SECONDS = 7 * 24 * 3600
 
 const pathPiece = z.string().regex(/[^.]/)

@@ -68,7 +68,7 @@ function describeIssue(issue: VaultItem): ToolContentItem {
   }
 }
 
-/** Of a long text its beginning, and the part in which the words were found. */
+/** Shortens a long text to its beginning, and the part in which the words were found. */
 function shorten(text: string, words: string): string {
   if (text.length <= LONGEST_TEXT) return text
   const [longestWord = ''] = words.split(/\s+/).sort((first, second) => second.length - first.length)

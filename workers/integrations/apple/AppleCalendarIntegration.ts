@@ -24,7 +24,7 @@ const HELPER_TIMEOUT = 120_000
 /** Copies the events of the system's calendars into the vault's items. */
 export class AppleCalendarIntegration extends Runner {
   override readonly name = IntegrationType.APPLE_CALENDAR
-  /** In days from today. */
+  /** The days that are read, counted from today. */
   private window = { from: -MARGIN, to: MARGIN }
 
   override shouldRun(source: Integration): boolean {

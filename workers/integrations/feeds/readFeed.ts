@@ -20,7 +20,7 @@ export interface IcsCalendarInfo {
 
 export interface FeedEvent {
   uid: string
-  /** Of a changed occurrence: when its series has it, as the feed writes it. */
+  /** For a changed occurrence, its time in the series, as the feed writes it. */
   recurrenceId: string | null
   fields: Omit<StoredEvent, 'id' | 'vaultId'>
 }

@@ -7,7 +7,7 @@ export interface SyncTokenEntry {
   intervals: CalendarRange[]
 }
 
-/** By integration and calendar, for as long as the worker lives. */
+/** Sync tokens by integration and calendar. They are kept for as long as the worker lives. */
 export const syncTokenCache = new Map<string, Map<string, SyncTokenEntry>>()
 
 /**

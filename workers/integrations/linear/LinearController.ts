@@ -101,7 +101,7 @@ export class LinearController {
     }
   }
 
-  /** Without a team, the labels of the whole workspace. */
+  /** Loads the labels of a team, or without one those of the whole workspace. */
   async getPaginatedLabels(teamId: string | null, filter: LinearFilter): Promise<void> {
     const owner = teamId ? ofTeam(teamId) : { team: { null: true } }
     for await (const { labels } of pages(page => this.ask(Operation.GET_LABELS, page), { ...filter, ...owner })) {

@@ -7,7 +7,7 @@ type ListOptions = { filterBy: AccountFilter } & Partial<Record<SectionId, boole
 
 export interface GithubTabData extends Record<ListName, ListOptions> {
   activeTab: ListName
-  /** Of the recent list. */
+  /** Which items the recent list shows. */
   filterBy: 'all' | 'notification'
   sortBy: 'title' | 'updatedAt' | 'createdAt'
   sortDirection: 'asc' | 'desc'

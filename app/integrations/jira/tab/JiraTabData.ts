@@ -15,7 +15,7 @@ export type JiraTabData = {
   orderAscending: boolean
   searchOpen?: boolean
   searchTerm?: string
-  /** By the ids of the statuses' records. */
+  /** Which sections are collapsed, by the ids of their statuses' records. */
   collapsed?: Record<string, boolean>
 }
 

@@ -10,7 +10,7 @@ export function colorOf(userId: string): string | undefined {
   return palette[hash % palette.length]
 }
 
-/** None in other scripts, where first letters tell little or do not fit. */
+/** Empty for names in other scripts, where first letters tell little or do not fit. */
 export function initialsOf({ name, email }: { name?: string | null; email?: string }): string {
   const whole = name || email || ''
   const text = whole.includes('@') ? whole.split('@')[0]!.replaceAll('.', ' ') : whole

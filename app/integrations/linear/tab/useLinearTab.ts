@@ -6,7 +6,7 @@ import { TabInjectionKeys } from '@/shell/tabs/injectionKeys'
 export type LinearTabData = {
   /** The id of the view that is shown. */
   activeTab?: string
-  /** By the id of their view. */
+  /** The collapsed groups of each view, by its id. */
   collapsedGroups?: Record<string, string[]>
   /** The working copy of the view that is being edited. */
   editingView?: LinearViewDefinition

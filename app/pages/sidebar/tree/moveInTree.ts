@@ -29,7 +29,7 @@ interface Place {
   id: string
   type: SidebarNode['type']
   order: number
-  /** Left out where it stays the same. */
+  /** Left out if the entry stays in its folder. */
   parentId?: string | null
 }
 

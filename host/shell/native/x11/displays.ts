@@ -17,7 +17,7 @@ export function nearestDisplay(displays: DisplayBounds[], { x, y }: Position): D
   return displays.reduce((nearest, display) => (distance(display) < distance(nearest) ? display : nearest))
 }
 
-/** The same place, as a share of its width and height, on another display. */
+/** Moves a place to another display, to the same share of its width and height. */
 export function recalculatePositionToDisplay({ x, y }: Position, from: DisplayBounds, to: DisplayBounds): Position {
   return {
     x: Math.floor(to.x + ((x - from.x) * to.width) / from.width),
@@ -25,7 +25,7 @@ export function recalculatePositionToDisplay({ x, y }: Position, from: DisplayBo
   }
 }
 
-/** In the middle, a little above where the eyes rest. */
+/** A place in the middle of the display, a little above where the eyes rest. */
 export function firstPosition(display: DisplayBounds, { width, height }: Size): Position {
   return {
     x: Math.floor(display.x + (display.width - width) / 2),
