@@ -4,6 +4,7 @@ import type { Editor } from '@tiptap/core'
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { signedLines } from '@/shared/pageHtml/fixtures/signedLines'
+import { boxOf } from './harness/boxOf'
 import { eventually } from './harness/eventually'
 import { exposeServices } from './harness/exposeServices'
 import { openFirstVault } from './harness/openFirstVault'
@@ -293,6 +294,8 @@ test('a date that is typed in a task is offered, and a rejected one stays as tex
   await shows('.date-decoration', ['every month'])
   await type('\n\ncall Ann tomorrow at 5')
   await offers('tomorrow 5PM')
+  const [list, date] = [await boxOf(page, '.suggestion-list'), await boxOf(page, '.date-decoration')]
+  expect(list.x + list.width).toBeCloseTo(date.x + date.width, -1)
   await click('.suggestion-list button')
   await type('\nplan friday')
   await shows('.date-decoration', ['friday'])

@@ -31,7 +31,10 @@ function createRoutes(services: AppServices): RouteRecordRaw[] {
         // An address that somebody has copied on a phone.
         ...(isMobile
           ? []
-          : [{ path: 'mobile/documents/:pageId', component: () => import('./pages/RedirectPage.vue'), props: true }]),
+          : [
+              { path: 'mobile/documents/:pageId', component: () => import('./pages/RedirectPage.vue'), props: true },
+              { path: 'mobile/:path(.*)*', redirect: '/' },
+            ]),
       ],
     },
     {

@@ -1,7 +1,7 @@
 import type { Range } from '@tiptap/core'
 import { Plugin, PluginKey, type EditorState } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
-import { anchorAt } from './anchorAt'
+import { anchorAt, anchorBehind } from './anchorAt'
 import { isTyping } from './isTyping'
 import type { Suggestion } from './Suggestion'
 import type { SuggestionPopup } from './SuggestionPopup'
@@ -52,7 +52,8 @@ export function suggestAfterSign(options: SignOptions): Plugin<boolean> {
     if (!word || dismissedAt !== null || !plugin.getState(state) || lastKey === 'Delete') return close()
     if (open?.from === word.from && open.query === word.query) return
     open = word
-    popup.show(anchorAt(view, options.followsCaret ? word.to : word.from), options.items(word))
+    const anchor = options.followsCaret ? anchorBehind(view, word.to) : anchorAt(view, word.from)
+    popup.show(anchor, options.items(word))
   }
 
   function handleKeyDown(_view: EditorView, event: KeyboardEvent): boolean {

@@ -24,6 +24,8 @@ export interface SelectItem {
   alt?: string
   /** Made from typed text. */
   new?: boolean
+  /** Chosen elsewhere, so that it cannot be taken back here. */
+  kept?: boolean
 }
 
 /** What is chosen: one id, or a list of them. */

@@ -8,8 +8,6 @@ const settings: MermaidConfig = {
   securityLevel: 'strict',
   htmlLabels: false,
   suppressErrorRendering: true,
-  // Gives labels a solid background. Otherwise the arrow is seen through them.
-  themeCSS: '.edgeLabel .label rect { opacity: 1 }',
   // Settings that the source of a diagram may not change.
   secure: [
     'secure',
@@ -64,28 +62,72 @@ export async function drawDiagram(text: string, isDark: boolean): Promise<Drawin
   }
 }
 
-const slices = ['#4b7ed1', '#3f9a68', '#b8862f', '#a45fb3', '#3a97a1', '#c75f4f', '#7a8296', '#8566cf']
+/** White words can be read on them, and they can be told from the page, light or dark. */
+const accents = ['#4373c6', '#32814f', '#966c1e', '#9c56ab', '#2b7d87', '#bd5243', '#687084', '#7d5fc6']
+const [blue, , , , , red, grey] = accents
 
-/** Boxes, lines and words look like the page around them. */
+/** Boxes, lines and words look like the page around them. What the renderer is not told, it makes of these colours. */
 function lookOfPage(isDark: boolean): MermaidConfig {
   const styles = getComputedStyle(document.documentElement)
   const valueOf = (name: string) => styles.getPropertyValue(`--${name}`).trim()
   const fontFamily = valueOf('font-ui')
   const [text, line, border] = ['color-text', 'color-text-muted', 'color-text-disabled'].map(valueOf)
   const [ground, box] = ['color-surface', isDark ? 'color-raised' : 'color-window'].map(valueOf)
+  const white = '#ffffff'
+
   const themeVariables = {
-    ...{ fontFamily, fontSize: '14px', background: ground, edgeLabelBackground: ground },
-    ...{ textColor: text, titleColor: text, nodeTextColor: text, classText: text, labelTextColor: text },
-    ...{ actorTextColor: text, signalTextColor: text, loopTextColor: text, noteTextColor: text, labelColor: text },
-    ...{ mainBkg: box, actorBkg: box, labelBoxBkgColor: box, noteBkgColor: box, clusterBkg: ground },
-    ...{ nodeBorder: border, actorBorder: border, labelBoxBorderColor: border, noteBorderColor: border },
-    ...{ clusterBorder: border, actorLineColor: border },
-    ...Object.fromEntries(slices.map((colour, index) => [`pie${index + 1}`, colour])),
-    ...{ pieOpacity: '1', pieStrokeColor: ground, pieOuterStrokeColor: ground, pieSectionTextColor: '#ffffff' },
+    ...{ darkMode: isDark, fontFamily, fontSize: '14px', background: ground },
+    ...{ primaryColor: box, secondaryColor: box, tertiaryColor: ground, noteBkgColor: box },
+    ...{ primaryTextColor: text, secondaryTextColor: text, tertiaryTextColor: text, noteTextColor: text },
+    ...{
+      primaryBorderColor: border,
+      secondaryBorderColor: border,
+      tertiaryBorderColor: border,
+      noteBorderColor: border,
+    },
+    ...{ lineColor: line, arrowheadColor: line, signalColor: line, gridColor: border, scaleLabelColor: white },
+    ...{ edgeLabelBackground: ground, labelBackgroundColor: ground, relationLabelBackground: ground },
+    ...{ rowOdd: ground, rowEven: box, commitLabelBackground: ground, branchLabelColor: white },
+    ...{ sectionBkgColor: box, sectionBkgColor2: box, altSectionBkgColor: ground, excludeBkgColor: box },
+    ...{ taskBkgColor: blue, taskBorderColor: blue, activeTaskBkgColor: blue, activeTaskBorderColor: text },
+    ...{
+      doneTaskBkgColor: grey,
+      doneTaskBorderColor: grey,
+      critBkgColor: red,
+      critBorderColor: red,
+      todayLineColor: red,
+    },
+    ...{ taskTextColor: white, taskTextLightColor: white, taskTextDarkColor: white, taskTextOutsideColor: text },
+    ...{ pieOpacity: '1', pieStrokeColor: ground, pieOuterStrokeColor: ground, pieSectionTextColor: white },
     ...{ pieTitleTextSize: '18px', pieTitleTextColor: text, pieLegendTextColor: text },
-    ...{ lineColor: line, arrowheadColor: line, signalColor: line, transitionColor: line },
+    ...coloursOf('pie', 1, 12),
+    ...coloursOf('cScale', 0, 12),
+    ...coloursOf('git', 0, 8),
+    ...coloursOf('actor', 0, 6),
+    ...Object.fromEntries(accents.map((_, index) => [`fillType${index}`, box])),
+    xyChart: {
+      ...{ backgroundColor: ground, titleColor: text, dataLabelColor: text, plotColorPalette: accents.join() },
+      ...{ xAxisTitleColor: text, xAxisLabelColor: text, xAxisTickColor: line, xAxisLineColor: line },
+      ...{ yAxisTitleColor: text, yAxisLabelColor: text, yAxisTickColor: line, yAxisLineColor: line },
+    },
   }
-  return { theme: isDark ? 'dark' : 'default', fontFamily, themeVariables }
+  // No variable reaches these. Labels need a solid ground, or the arrow is seen through them.
+  const themeCSS = `
+    .edgeLabel .label rect { opacity: 1 }
+    .lineWrapper line { stroke: ${line} }
+    .grid .tick line { stroke: ${border} }
+    .mindmap-node :is(circle, polygon) + .label text { text-anchor: middle }`
+  return {
+    ...{ theme: 'base', fontFamily, fontSize: 14, themeVariables, themeCSS },
+    journey: { titleFontFamily: fontFamily, titleFontSize: '18px' },
+    gantt: { useWidth: 648 },
+  }
+}
+
+function coloursOf(name: string, first: number, amount: number): Record<string, string> {
+  return Object.fromEntries(
+    Array.from({ length: amount }, (_, index) => [`${name}${first + index}`, accents[index % accents.length]!]),
+  )
 }
 
 async function loadRenderer() {

@@ -30,6 +30,10 @@ test.each([
     '<p>a [![b](https://example.com/b.png)](javascript:run()) ![](javascript:run()) <code>![](https://example.com)</code></p>',
     '<p>a <a class="text-picture"><img src="https://example.com/b.png" alt="b"></a> ![](javascript:run()) <code>![](https://example.com)</code></p>',
   ],
+  [
+    '<table><tbody><tr><td style="text-align: right; position: fixed">1</td><td>2</td></tr></tbody></table>',
+    '<table><tbody><tr><td style="text-align: right;">1</td><td>2</td></tr></tbody></table>',
+  ],
   ['<mark class="text-highlight other">a</mark><p><b>open', '<mark class="text-highlight">a</mark><p><b>open</b></p>'],
 ])('%s shows as %s', (html, shown) => {
   expect(show(html).innerHTML.replace(/<!--.*?-->/g, '')).toBe(shown)

@@ -22,6 +22,7 @@ const markup = names(
 )
 /** Elements with a bullet, number or line beside the text. For Arabic or Hebrew it belongs on the right. */
 const sided = names('ul ol blockquote')
+const cells = names('th td')
 /** Mentions of issues. */
 const mentions = names('github-link jira-link linear-link jira-issue')
 /**
@@ -68,6 +69,7 @@ export function renderPage(html: string, elements: ElementTable): VNodeChild[] {
       ...attributesOf(element, markupAttributes),
       ...(classes.length > 0 && { class: classes }),
       ...(sided.has(name) && { dir: 'auto' }),
+      ...(cells.has(name) && { style: { textAlign: (element as HTMLElement).style.textAlign } }),
     }
     return h(name, name === 'a' ? { ...attributes, ...linkTo(element.getAttribute('href')) } : attributes, [
       ...renderChildren(element),

@@ -8,7 +8,7 @@ import { useAppSettingsStore } from '@/store'
 import { typeAhead } from '@/ui/focus/heldKeys'
 import { InterfaceCalendar } from '@/ui/icons'
 import type { EditorContext } from '../../EditorContext'
-import { anchorAt } from '../../suggestions/anchorAt'
+import { anchorBehind } from '../../suggestions/anchorAt'
 import { SuggestionPopup } from '../../suggestions/SuggestionPopup'
 import { trackInPage } from '../../trackInPage'
 import { createDateAsker, type DateAsker, type DateParser } from './createDateAsker'
@@ -94,7 +94,7 @@ export function createTaskDateSuggestions(context: EditorContext) {
       shown = offer?.suggestion
       if (!offer) return popup.hide()
       const label = formatDateLabel(offer.suggestion, new Date(), useAppSettingsStore().dateTimeOptions)
-      popup.show(anchorAt(view, view.state.selection.from), [{ label, icon: () => h(InterfaceCalendar), choose }])
+      popup.show(anchorBehind(view, view.state.selection.from), [{ label, icon: () => h(InterfaceCalendar), choose }])
     }
     return { update, destroy: () => popup.hide() }
   }
