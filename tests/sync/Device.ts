@@ -134,6 +134,19 @@ export class Device {
     rmSync(this.folder, { recursive: true, force: true })
   }
 
+  /** From now on nothing is stored in its databases. Answers how to make room again. */
+  fillDisk(): () => void {
+    const { put } = IDBObjectStore.prototype
+    const own = (this.databases as unknown as { _databases: Map<string, unknown> })._databases
+    const spy = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore, row) {
+      const { db } = this.transaction
+      const isOwn = own.get(db.name) === (db as unknown as { _rawDatabase: unknown })._rawDatabase
+      if (isOwn) throw new DOMException('No room', 'QuotaExceededError')
+      return put.call(this, row)
+    })
+    return () => spy.mockRestore()
+  }
+
   leaveCloud(): Promise<unknown> {
     return this.window.ask('database unregister sync protocol', { payload: { vaultId } })
   }

@@ -98,6 +98,26 @@ test.each(['plain', 'encrypted'])(
   60_000,
 )
 
+test.each(['plain', 'encrypted'])(
+  'what a full disk does not take in a %s vault reaches the other device, and stands there once when there is room',
+  async kind => {
+    const { laptop, phone } = await start('<p>one</p>', kind === 'encrypted')
+    const basedOn = await textOf(laptop)
+    const type = (text: string) => laptop.save('documents', { id: 'list', basedOn, content: `<p>${text}</p>` })
+    const makeRoom = laptop.fillDisk()
+    for (const text of ['one two', 'one two three']) {
+      await type(text)
+      await expect.poll(() => textOf(phone), patiently).toBe(`<p>${text}</p>`)
+    }
+    expect(await textOf(laptop)).toBe(basedOn)
+    await edit(phone, text => `${text}<p>four</p>`)
+    makeRoom()
+    await type('one two three and more')
+    expect(await agreedText()).toBe('<p>one two three and more</p><p>four</p>')
+  },
+  60_000,
+)
+
 test('a word that is typed on while nobody answers stands there once', async () => {
   const { laptop, phone } = await start('<p>Ada:</p><p>Bob:</p>')
   const isSaved = vi.fn()

@@ -1,5 +1,5 @@
 import { WorkerService, type Handlers, type WindowPort } from '@/shared/bus'
-import type { DatabaseOperations } from '@/shared/bus/requests/database'
+import { noRoom, type DatabaseOperations } from '@/shared/bus/requests/database'
 import type { RuntimeConfig } from '@/shared/config'
 import { DatabaseOperation, GenericOperation, ServiceKey } from '@/shared/constants'
 import type { DatabaseComms } from './context'
@@ -12,6 +12,8 @@ const saves: string[] = [DatabaseOperation.SAVE, DatabaseOperation.SAVE_BULK]
 /** Milliseconds. */
 const SAVE_PAUSE = 1000
 const SPARE_TIME = 5000
+/** Milliseconds in which whoever was refused has tried again. */
+const RETURN_TIME = 10_000
 
 /** The owner of the local databases: answers the window and the other workers. */
 export class DatabaseWorker extends WorkerService {
@@ -19,8 +21,8 @@ export class DatabaseWorker extends WorkerService {
   override invokeTimeout = 60_000
 
   deviceService: DatabaseController | null = null
-  /** Saves that are tried again and again, until there is room for them. */
-  private waitingSaves = 0
+  /** Saves that are tried again and again until there is room for them, with the time of the last attempt. */
+  private readonly refusedSaves = new Map<string, number>()
   private start: (operations: Handlers<DatabaseOperations>) => void = () => {}
   /** Other workers may ask before the window has handed over the configuration. */
   private readonly operations = new Promise<Handlers<DatabaseOperations>>(resolve => (this.start = resolve))
@@ -61,23 +63,28 @@ export class DatabaseWorker extends WorkerService {
 
   /**
    * The caller of a failed request learns of it only when its time is up, and then sends it anew. Until shortly before,
-   * a save that finds no room on the disk is tried again, so that it is stored as soon as there is some.
+   * a save that finds no room on the disk is tried again, so that it is stored as soon as there is some. A page is saved
+   * anew by its window, with what has been typed since, so that one hears at once.
    */
   private async saveWhenPossible(operation: string, payload: unknown): Promise<unknown> {
     const end = Date.now() + this.invokeTimeout - SPARE_TIME
+    const { table, entity } = toArguments(payload) as { table?: string; entity?: { id: string } | { id: string }[] }
+    const save = [table, ...[entity ?? []].flat().map(({ id }) => id)].join()
     for (;;) {
       try {
         const saved = await this.answer(operation, payload)
+        this.refusedSaves.delete(save)
         // A small change can find room while a larger one does not.
-        if (this.waitingSaves === 0) this.deviceService?.storage.noteRefusal(null)
+        const isTriedAgain = (time: number) => time + RETURN_TIME > Date.now()
+        if (![...this.refusedSaves.values()].some(isTriedAgain)) this.deviceService?.storage.noteRefusal(null)
         return saved
       } catch (error) {
         if (isStorageLost(error)) this.noteRefusal(error)
         else if (!this.deviceService?.storage.isReopening) throw error
+        this.refusedSaves.set(save, Date.now())
+        if (operation === DatabaseOperation.SAVE && table === 'documents' && isStorageFull(error)) return noRoom
         if (Date.now() > end) throw error
-        this.waitingSaves++
         await new Promise(resolve => setTimeout(resolve, SAVE_PAUSE))
-        this.waitingSaves--
       }
     }
   }

@@ -191,19 +191,19 @@ describe('names of files', () => {
 })
 
 test('a full disk stores nothing by halves, the user is told, and what was saved is stored once there is room', async () => {
-  await window.save(vault.id, 'documents', page('a'))
+  await window.save(vault.id, 'projects', { id: 'f', name: 'Plan', type: 'folder', parentId: null })
   const { put } = IDBObjectStore.prototype
   const full = new DOMException('No room', 'QuotaExceededError')
   vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore, row: unknown) {
     if (this.name === '_owedWrites') throw full
     return put.call(this, row)
   })
-  const saved = window.save(vault.id, 'documents', { id: 'a', title: 'New' })
+  const saved = window.save(vault.id, 'projects', { id: 'f', name: 'New' })
   const told = () => window.sentTo('store dispatch:storage/setTrouble')
   await vi.waitFor(() => expect(told()).toEqual(['full']))
-  expect(await pages()).toMatchObject([{ title: 'Plan' }])
+  expect(await window.list(vault.id, 'projects')).toMatchObject([{ name: 'Plan' }])
   vi.restoreAllMocks()
-  expect(await saved).toMatchObject({ title: 'New' })
+  expect(await saved).toMatchObject({ name: 'New' })
   expect(told()).toEqual(['full', null])
 })
 

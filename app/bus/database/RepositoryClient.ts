@@ -2,6 +2,9 @@ import { DatabaseOperation } from '@/shared/constants'
 import type { DatabaseQuery, SaveOptions } from '@/shared/records'
 import type { DatabaseWorkerEndpoint } from './DatabaseWorkerEndpoint'
 
+/** Nothing was stored, since the disk is full. There can be room again at any moment. */
+export class NoRoom extends Error {}
+
 /** One table of the database, as the window uses it. */
 export class RepositoryClient<Row extends { id: string }> {
   constructor(
@@ -11,7 +14,9 @@ export class RepositoryClient<Row extends { id: string }> {
 
   /** Answers the record as it is stored now; the fields that were not given are kept. */
   async save(vaultId: string, entity: Partial<Row> & { id: string }, meta?: SaveOptions): Promise<Row> {
-    return (await this.database.request(DatabaseOperation.SAVE, this.table, vaultId, { entity, meta })) as Row
+    const saved = (await this.database.request(DatabaseOperation.SAVE, this.table, vaultId, { entity, meta })) as Row
+    if ('hasNoRoom' in saved) throw new NoRoom(`There is no room for ${this.table}/${entity.id}`)
+    return saved
   }
 
   async delete(vaultId: string, entity: { id: string }, meta?: SaveOptions): Promise<void> {

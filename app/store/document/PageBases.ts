@@ -41,6 +41,11 @@ export class PageBases {
     this.sent.set(pageId, content)
   }
 
+  /** The database has not taken what was sent. */
+  takeBack(pageId: string): void {
+    this.sent.delete(pageId)
+  }
+
   /** The database now holds this content, and the next changes begin from it. */
   moveOn(pageId: string, content: PageHtml): void {
     this.sent.delete(pageId)

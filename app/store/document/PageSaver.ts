@@ -1,3 +1,4 @@
+import { NoRoom } from '@/bus/database/RepositoryClient'
 import type { Document } from '@/shared/records'
 import type { Change } from '../records/changes'
 
@@ -170,7 +171,8 @@ export class PageSaver<Row extends { id: string } = Document> {
     page.sent = null
     page.isDue = false
     page.failures++
-    this.runAfter(Math.min(LONGEST_RETRY, FIRST_RETRY * 2 ** (page.failures - 1)), id, page)
+    const pause = error instanceof NoRoom ? FIRST_RETRY : FIRST_RETRY * 2 ** (page.failures - 1)
+    this.runAfter(Math.min(LONGEST_RETRY, pause), id, page)
     if (page.failures === 1) this.steps.onFailure(id, error)
   }
 }

@@ -1,4 +1,5 @@
 import { isMatch } from 'lodash-es'
+import { NoRoom } from '@/bus/database/RepositoryClient'
 import type { AppServices } from '@/services'
 import { ServiceKey } from '@/shared/constants'
 import { createId } from '@/shared/createId'
@@ -125,7 +126,12 @@ export function createPageSaving(
       bases.send(id, content)
     }
     const basedOn = content === undefined ? undefined : bases.baseOf(id)
-    const saved = await Documents.save(vaultId, { ...entity, basedOn }, { updatedAt: stampsUpdate })
+    const saved = await Documents.save(vaultId, { ...entity, basedOn }, { updatedAt: stampsUpdate }).catch(
+      (error: unknown) => {
+        if (error instanceof NoRoom) bases.takeBack(id)
+        throw error
+      },
+    )
     if (!saved.createdAt) return content === undefined ? undefined : saveWhole(id)
     receiveContent(id, content, saved.content)
     markStored(id, saved.filepath)

@@ -15,6 +15,7 @@ export const SyncStatusText = {
   SYNCED: 'Connected. All changes synced.',
   REFUSED: 'Connected. Some changes could not be synced, and are kept on this device.',
   UNSAVED: 'Your changes cannot be saved on this device, and are not synced.',
+  UNSAVED_HERE: 'Your changes cannot be saved on this device. The cloud has them.',
   SIGNED_OUT: 'Signed out. Sign in to sync.',
 } as const
 export type SyncStatusText = (typeof SyncStatusText)[keyof typeof SyncStatusText]
@@ -52,7 +53,8 @@ export const useSyncStatusStore = defineStore('syncStatus', () => {
   const obstacle = computed((): SyncStatusText | null => {
     if (known.active?.type !== 'remote' || services.encryption.isVaultLocked) return null
     if (!useUserStore().credentials?.accessToken) return SyncStatusText.SIGNED_OUT
-    if (useStorageStore().trouble) return SyncStatusText.UNSAVED
+    const storage = useStorageStore()
+    if (storage.trouble) return storage.areSent ? SyncStatusText.UNSAVED_HERE : SyncStatusText.UNSAVED
     if (useMiscStore().isOnline) return null
     return isUntrusted.value ? SyncStatusText.UNTRUSTED : SyncStatusText.OFFLINE
   })

@@ -16,7 +16,7 @@ export class CloudConnection {
   /** True until a request fails. */
   isOnline = true
   /** False while the account asks for a newer version of the application; undefined until it has been asked. */
-  private isCompatible: boolean | undefined
+  isCompatible: boolean | undefined
   private isOnBackground = false
   private isSuspended = false
   private websocketsOnline = false
@@ -126,6 +126,12 @@ export class CloudConnection {
 
   disconnectAllSync(): Promise<void> {
     return this.next(() => this.disconnectAll())
+  }
+
+  async connectAnew(): Promise<void> {
+    if (!this.hasCloud) return
+    await this.disconnectAllSync()
+    this.comeOnline()
   }
 
   /** Without a vault: the configuration. */
@@ -318,8 +324,7 @@ export class CloudConnection {
   private async reconnect(): Promise<void> {
     if (this.isOnBackground || this.websocketsOnline) return
     this.websocketsOnline = true
-    await this.disconnectAllSync()
-    this.comeOnline()
+    await this.connectAnew()
   }
 
   private comeOnline(): void {

@@ -1,8 +1,10 @@
 import { runsInBrowser } from '@/shared/platform'
 import type { StorageTrouble } from '@/shared/records'
+import type { CommonFields } from '../base/Fields'
 import type { WorkerContext } from '../context'
 import type { Database } from '../layer/Database'
 import { isOutdated } from '../layer/errors'
+import type { SyncedRecord } from '../sync/services/SyncableService'
 
 /** Milliseconds. */
 const PAUSE = 1000
@@ -34,8 +36,22 @@ export class StorageWatch {
 
   /** To be called with null when changes can be saved again. */
   noteRefusal(reason: 'full' | 'refused' | null): void {
+    const isOver = this.refusal && !reason
     this.refusal = reason
     this.tell()
+    // What the sync could not store has ended it, or has it wait for minutes.
+    const { cloud } = this.context.$deviceService
+    if (isOver && cloud.isOnline) void cloud.connectAnew()
+  }
+
+  /** What finds no room in a cloud vault is sent to the cloud all the same. */
+  sendUnstored(vaultId: string, table: string, records: CommonFields[]): void {
+    const { vaultDatabases, cloud } = this.context.$deviceService
+    const database = vaultDatabases.getVaultDatabase(vaultId)
+    if (database?.vault.type !== 'remote' || !cloud.isCompatible) return
+    void database.sync.sendUnstored(table, records as SyncedRecord[]).then(areSent => {
+      this.context.emit('store', 'dispatch:storage/setSent', areSent)
+    })
   }
 
   /** A database that is not wanted any more stays closed. */

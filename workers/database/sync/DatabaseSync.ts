@@ -10,7 +10,7 @@ import { CloudSyncProtocol } from './protocol/CloudSyncProtocol'
 import { LiveNews } from './protocol/LiveNews'
 import type { Synced } from './protocol/Session'
 import { configSyncableServices } from './services/configSyncableServices'
-import type { SyncableService } from './services/SyncableService'
+import type { SyncableService, SyncedRecord } from './services/SyncableService'
 import { vaultSyncableServices } from './services/vaultSyncableServices'
 import { SyncProgressReporter } from './SyncProgressReporter'
 
@@ -109,6 +109,13 @@ export class DatabaseSync {
   /** Whether this database has ever received anything from the cloud. */
   async hasPulled(): Promise<boolean> {
     return (await this.syncable.nodeOf(this.url))?.syncContext?.['lastFetchTimestamp'] !== undefined
+  }
+
+  /** For texts that the database has no room for. Answers whether the cloud has all that is not stored. */
+  async sendUnstored(table: string, records: SyncedRecord[]): Promise<boolean> {
+    this.createChannels()
+    const texts = this.channels.get(this.url)!
+    return texts.tables.includes(table) && texts.sendUnstored(table, records)
   }
 
   fetchSoon(): void {

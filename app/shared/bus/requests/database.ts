@@ -18,6 +18,9 @@ export type KeySetOutcome = 'stored' | 'has keys' | 'changed meanwhile' | 'unrea
 /** Whether a vault has left the cloud, or why not. */
 export type LeavingOutcome = 'left' | 'changed meanwhile' | 'unreachable' | 'signed out'
 
+/** The answer to the save of a page for which the disk has no room. */
+export const noRoom = { id: '', hasNoRoom: true }
+
 interface InTable {
   table: string
   /** The empty text for the tables of the configuration database. */

@@ -1,7 +1,7 @@
 import type { BaseIndexedDB } from '../BaseIndexedDB'
 
 type Settings =
-  'context' | 'tableName' | 'followingTables' | 'clientId' | 'entity' | 'contentKey' | 'shouldStoreLocally'
+  'context' | 'tableName' | 'followingTables' | 'clientId' | 'entity' | 'contentKey' | 'shouldStoreLocally' | 'placing'
 type Parts = 'files' | 'indexes' | 'parser' | 'encryption'
 type Reading = 'database' | 'table' | 'vault' | 'paths' | 'open' | 'listByFilepath'
 type Hooks =

@@ -1,3 +1,4 @@
+import { isStorageFull } from '../../layer/errors'
 import type { WriteTransaction } from '../../layer/Transaction'
 import { idsOf, type CommonFields } from '../Fields'
 import { OWED_WRITES } from '../files/owedWrites'
@@ -21,8 +22,9 @@ export async function commitDrafts<Row extends { id: string }>(
   const owing = repository.shouldWrite(vaultId, settings) ? drafts.filter(showsInFile) : []
   const tables = [tableName, ...repository.followingTables, ...(owing.length > 0 ? [OWED_WRITES] : [])]
   const source = saveSource(settings, clientId)
+  let merged: Row[] = []
 
-  const refused = await repository.database(vaultId).write(tables, { source }, async transaction => {
+  const work = async (transaction: WriteTransaction) => {
     const [current, owed] = await Promise.all([
       readAgain(transaction, tableName, drafts),
       files.readOwed(transaction, vaultId, idsOf(owing)),
@@ -31,7 +33,7 @@ export async function commitDrafts<Row extends { id: string }>(
     // All encrypted fields are one text. Ours would undo what another save has changed in it.
     const outdated = new Set(drafts.filter(draft => current.has(draft.id) && isOutdated(draft)).map(({ id }) => id))
 
-    const merged = drafts.flatMap(({ id, read }, index) => {
+    merged = drafts.flatMap(({ id, read }, index) => {
       if (outdated.has(id)) return []
       const [before, row] = [current.get(id) ?? read, rows[index]!]
       // A field that is encrypted now must not stay in the clear beside that.
@@ -47,15 +49,31 @@ export async function commitDrafts<Row extends { id: string }>(
       ...owing.map(owe),
     ])
     const refusedIds = new Set([...outdated, ...notStored.map(({ id }) => id)])
-    for (const record of merged) {
-      const before = current.get(record.id)
-      if (before && !refusedIds.has(record.id)) await repository.followSave(transaction, before, record)
-    }
+    const stored = merged.filter(({ id }) => current.has(id) && !refusedIds.has(id))
+    await followSaves(repository, transaction, stored.map(record => [current.get(record.id)!, record]))
     return refusedIds
-  })
+  }
+  const refused = await repository
+    .database(vaultId)
+    .write(tables, { source }, work)
+    .catch((error: unknown) => {
+      if (isStorageFull(error)) repository.context.$deviceService.storage.sendUnstored(vaultId, tableName, merged)
+      throw error
+    })
   const toWrite = owing.filter(({ id }) => !refused.has(id))
   files.start(vaultId, idsOf(toWrite))
   return drafts.filter(({ id }) => refused.has(id))
+}
+
+/** Pages and images side by side, since there can be thousands. Folders can lie in each other. */
+export async function followSaves<Row extends { id: string }>(
+  repository: Pick<WrittenTable<Row>, 'followSave' | 'placing'>,
+  transaction: WriteTransaction,
+  saves: [before: Row | null, after: Row][],
+): Promise<void> {
+  const follow = ([before, after]: (typeof saves)[number]) => repository.followSave(transaction, before, after)
+  if (repository.placing === 'alone') for (const save of saves) await follow(save)
+  else await Promise.all(saves.map(follow))
 }
 
 async function readAgain<Row extends { id: string }>(

@@ -12,6 +12,8 @@ import type {
 import { fetchAndApplyRemoteChanges } from '../pull/fetchAndApplyRemoteChanges'
 import { processLocalChanges } from '../push/processLocalChanges'
 import { pushOwed } from '../push/pushOwed'
+import { UnstoredRecords } from '../push/UnstoredRecords'
+import type { SyncedRecord } from '../services/SyncableService'
 import { checkCompatibility } from './checkCompatibility'
 import { CloudWrapper } from './CloudWrapper'
 import { demand, incrementalRetry, ShouldDisconnectError } from './replies'
@@ -52,6 +54,7 @@ export class CloudSyncProtocol implements ISyncProtocol {
   /** Pulls and pushes run one after the other, also those of a new connection after those of the last. */
   private readonly inTurn = createTurns()
   private failures = 0
+  private readonly unstored: UnstoredRecords
   /** Starts a pull. Does nothing without a connection. */
   fetchSoon = () => {}
 
@@ -60,6 +63,7 @@ export class CloudSyncProtocol implements ISyncProtocol {
     private readonly channel: Channel,
   ) {
     this.tables = tablesOf(synced)
+    this.unstored = new UnstoredRecords(synced)
   }
 
   get slice(): number {
@@ -97,12 +101,28 @@ export class CloudSyncProtocol implements ISyncProtocol {
     return this.inTurn.settled()
   }
 
-  private async open(persisted: PersistedContext, apply: ApplyIncoming, signal: AbortSignal): Promise<Session> {
+  /** For records that the database has no room for. Answers whether the cloud has everything that is not stored. */
+  async sendUnstored(table: string, records: SyncedRecord[]): Promise<boolean> {
+    try {
+      await this.checkAccess()
+      return await this.unstored.send(table, records)
+    } catch (error) {
+      console.warn(`What is not stored of ${this.synced.database.name} is not in the cloud either`, error)
+      return false
+    }
+  }
+
+  private async checkAccess(): Promise<void> {
     const { context, vaultId } = this.synced
-    const { account, cloud, keys } = context.$deviceService
+    const { account, keys } = context.$deviceService
     if (!(await account.getUser())?.credentials) throw new ConnectionRefused('Is Not Logged In')
     if (vaultId && keys.isLocked) throw new ConnectionRefused('The keys are locked')
-    if (!cloud.isOnline) throw new ShouldDisconnectError('Network offline')
+  }
+
+  private async open(persisted: PersistedContext, apply: ApplyIncoming, signal: AbortSignal): Promise<Session> {
+    const { context, vaultId } = this.synced
+    await this.checkAccess()
+    if (!context.$deviceService.cloud.isOnline) throw new ShouldDisconnectError('Network offline')
     if (!vaultId) await this.checkAccount()
 
     const syncContext = await prepareContext(persisted, this.tables)
@@ -166,6 +186,7 @@ export class CloudSyncProtocol implements ISyncProtocol {
       try {
         await this.channel.after?.settled()
         signal.throwIfAborted()
+        await this.unstored.settle()
         await work()
         this.failures = 0
         this.channel.onExchanged?.()

@@ -10,7 +10,7 @@ import type { SyncableService, SyncedRecord } from '../services/SyncableService'
  * encrypted, the others are encrypted here, so that nothing leaves in the clear.
  */
 export async function encryptChanges(
-  { context, vaultId }: Session,
+  { context, vaultId }: Pick<Session, 'context' | 'vaultId'>,
   service: SyncableService,
   records: SyncedRecord[],
 ): Promise<SyncedRecord[]> {

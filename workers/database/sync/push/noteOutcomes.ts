@@ -69,7 +69,8 @@ function isOutdated({ sending, status }: Outcome): boolean {
   return status === CONFLICT || (status === NOT_FOUND && sending.type === ChangeType.UPDATE)
 }
 
-function stateAfter(outcome: Outcome): CloudState {
+/** What this device knows of the row from now on. */
+export function stateAfter(outcome: Outcome): CloudState {
   const { sending, status, answer } = outcome
   const { type, state, fields, body } = sending
   if (!isSuccess(outcome)) {

@@ -23,18 +23,25 @@ export interface Prepared {
   settled: CloudState[]
 }
 
+/** Records, in the order of their edits, and what is known of their rows in the cloud. */
+interface Present {
+  records: (SyncedRecord | null)[]
+  states: Map<string, CloudState>
+}
+
 /**
  * Turns edits into requests. An edit only tells which fields of which record have changed. The values are read again
- * from the stored record, since a pull may have changed it in the meantime.
+ * from the stored record, since a pull may have changed it in the meantime. Only what is not stored is given.
  */
-export async function prepareSendings(session: Session, service: SyncableService, edits: Edit[]): Promise<Prepared> {
-  const { database } = session
+export async function prepareSendings(
+  session: Pick<Session, 'context' | 'database' | 'vaultId' | 'tooLarge'>,
+  service: SyncableService,
+  edits: Edit[],
+  given?: Present,
+): Promise<Prepared> {
   const { tableName: table } = service
   const keys = edits.map(({ key }) => key)
-  const [records, states] = await Promise.all([
-    readForCloud(session, service, keys),
-    readCloudStates(database, table, keys),
-  ])
+  const { records, states } = given ?? (await readForCloud(session, service, keys))
 
   const prepared: Prepared = { sendings: [], settled: [] }
   for (const [index, edit] of edits.entries()) {
@@ -75,13 +82,16 @@ export async function listUnsentParents(
 }
 
 async function readForCloud(
-  { database }: Session,
+  { database }: Pick<Session, 'database'>,
   { tableName, indexedDB }: SyncableService,
   keys: string[],
-): Promise<(SyncedRecord | null)[]> {
-  const stored = await database.table<SyncedRecord>(tableName).getMany(keys)
+): Promise<Present> {
+  const [stored, states] = await Promise.all([
+    database.table<SyncedRecord>(tableName).getMany(keys),
+    readCloudStates(database, tableName, keys),
+  ])
   const opened = (await indexedDB.openForCloud(stored.filter(record => record !== null))).values()
-  return stored.map(record => record && opened.next().value!)
+  return { records: stored.map(record => record && opened.next().value!), states }
 }
 
 function toLocalChange(

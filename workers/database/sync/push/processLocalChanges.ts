@@ -1,4 +1,4 @@
-import { chunk, groupBy, times, uniqBy } from 'lodash-es'
+import { chunk, times, uniqBy } from 'lodash-es'
 import { ChangeType } from '@/shared/records'
 import { KeyedQueue } from '@/shared/timing'
 import type { OutgoingChange } from '../changeSets/changes'
@@ -7,9 +7,9 @@ import type { Session } from '../protocol/Session'
 import { readEdits, type Edit } from '../services/readEdits'
 import type { SyncableService } from '../services/SyncableService'
 import { noteOutcomes } from './noteOutcomes'
-import { listUnsentParents, prepareSendings, type Sending } from './prepareSendings'
+import { listUnsentParents, prepareSendings } from './prepareSendings'
 import { tellTooLarge } from './refuseForSize'
-import { sendChanges } from './sendChanges'
+import { sendPrepared } from './sendChanges'
 
 const BATCH = 20
 /** Batches of pages that are sent at a time. Reading, encrypting, sending and storing are done by different threads. */
@@ -91,10 +91,7 @@ async function pushEdits(
   }
   await (service.tableName === 'documents' ? parentTurns.run([session.vaultId], pushParents) : pushParents())
 
-  const requestOf = ({ type, isWhole }: Sending) => (type === ChangeType.DELETE ? 'delete' : isWhole ? 'put' : 'patch')
-  for (const ofType of Object.values(groupBy(sendings, requestOf))) {
-    await sendChanges(session, service, ofType, outcomes => noteOutcomes(session, service, outcomes))
-  }
+  await sendPrepared(session, service, sendings, outcomes => noteOutcomes(session, service, outcomes))
 }
 
 /** Leaves out records of the first upload that came from the cloud. Later changes of them are in the log. */

@@ -6,7 +6,7 @@ import type { LocalChange, SyncableService } from '../services/SyncableService'
 
 /** The person is told once, by name, and not again when the record changes and is still too large. */
 export async function refuseForSize(
-  { vaultId, tooLarge }: Session,
+  { vaultId, tooLarge }: Pick<Session, 'vaultId' | 'tooLarge'>,
   service: SyncableService,
   { obj }: LocalChange,
   { isTooLarge }: CloudState,

@@ -1,3 +1,4 @@
+import { groupBy } from 'lodash-es'
 import type { CloudRecord, CloudResponse } from '@/shared/bus/requests/cloud'
 import { ChangeType } from '@/shared/records'
 import { computeBackoff, CONFLICT, isSuccess, NOT_FOUND, reach, StatusGroups } from '../protocol/replies'
@@ -15,15 +16,24 @@ export interface Outcome extends Pick<CloudResponse, 'status' | 'date'> {
 /** Bytes. Many proxies let no more than 1 MB through. */
 const LARGEST_BATCH = 900_000
 
-type Take = (outcomes: Outcome[]) => Promise<void>
+type Take = (outcomes: Outcome[]) => void | Promise<void>
+type Line = Pick<Session, 'vaultId' | 'signal'>
 
-/** Sends changes of one table that need the same request: together, or each alone where that is refused. */
-export async function sendChanges(
-  session: Session,
+/** Sends changes of one table. */
+export async function sendPrepared(
+  session: Line,
   service: SyncableService,
   sendings: Sending[],
   take: Take,
 ): Promise<void> {
+  const requestOf = ({ type, isWhole }: Sending) => (type === ChangeType.DELETE ? 'delete' : isWhole ? 'put' : 'patch')
+  for (const ofType of Object.values(groupBy(sendings, requestOf))) {
+    await sendChanges(session, service, ofType, take)
+  }
+}
+
+/** For those that need the same request: together, or each alone where that is refused. */
+async function sendChanges(session: Line, service: SyncableService, sendings: Sending[], take: Take): Promise<void> {
   for (const batch of toBatches(sendings)) await sendBatch(session, service, batch, take)
 }
 
@@ -40,7 +50,7 @@ function toBatches(sendings: Sending[]): Sending[][] {
 }
 
 async function sendBatch(
-  session: Session,
+  session: Line,
   { service: cloud, tableName }: SyncableService,
   sendings: Sending[],
   take: Take,
