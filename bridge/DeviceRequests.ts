@@ -53,6 +53,7 @@ export const DEVICE_ACTIONS = {
   ENTITY_CREATE: 'entity:create',
   ENTITY_CREATE_BATCH: 'entity:createBatch',
   ENTITY_UPDATE: 'entity:update',
+  ENTITY_UPDATE_BATCH: 'entity:updateBatch',
   ENTITY_REMOVE: 'entity:delete',
 
   IS_DIR: 'project:isDir',

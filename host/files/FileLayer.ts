@@ -73,6 +73,7 @@ export class FileLayer {
       'entity:create': record => pages.create(record),
       'entity:createBatch': ({ entities }) => pages.createBatch(entities),
       'entity:update': change => pages.update(change),
+      'entity:updateBatch': changes => pages.updateBatch(changes),
       'entity:delete': record => remover.trash(record),
 
       'project:isDir': path => reader.isFolder(path),

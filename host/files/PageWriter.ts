@@ -18,6 +18,8 @@ import {
 } from './replaceFile'
 import type { VaultFolder, VaultFolders } from './VaultFolders'
 
+type WriteRecord = (vault: VaultFolder, path: string, record: VaultFileWrite) => Promise<Partial<FileOutcome>>
+
 /** Files written at the same time: more would run out of open files. */
 const BATCH_SIZE = 100
 
@@ -45,39 +47,20 @@ export class PageWriter {
     return this.inVault(record, (vault, path) => this.write(vault, path, record))
   }
 
-  async createBatch(records: VaultFileWrite[]): Promise<FileOutcome[]> {
-    const outcomes: FileOutcome[] = []
-    for (let start = 0; start < records.length; start += BATCH_SIZE) {
-      const group = records.slice(start, start + BATCH_SIZE)
-      outcomes.push(...(await this.writeGroup(group)))
-    }
-    return outcomes
+  createBatch(records: VaultFileWrite[]): Promise<FileOutcome[]> {
+    return this.writeInGroups(records, (vault, path, record) => this.write(vault, path, record))
   }
 
-  /**
-   * A renamed page is first rewritten at its old path and then moved, so there is never a second file of it, nor none.
-   */
-  update({ mods, oldObj }: VaultFileChange): Promise<FileOutcome> {
-    const record = { ...mods, vaultId: oldObj.vaultId, filepath: mods.filepath ?? oldObj.filepath }
-    return this.inVault(record, async (vault, path) => {
-      const oldPath = oldObj.filepath ?? path
-      if (oldPath === path) return this.write(vault, path, record, oldObj)
+  update(change: VaultFileChange): Promise<FileOutcome> {
+    const record = changedRecord(change)
+    return this.inVault(record, (vault, path) => this.rewrite(vault, path, record, change.oldObj))
+  }
 
-      await this.folders.forWriting(oldPath, vault.id)
-      if (!(await exists(oldPath))) {
-        refuseIfMoved(vault, oldPath)
-        return this.write(vault, path, record, oldObj)
-      }
-
-      const written = await this.write(vault, oldPath, record, oldObj)
-      const target = record.keepsNoCopy ? await readIfThere(path) : null
-      const keptCopy = await moveFile(vault, oldPath, path, !target)
-      return {
-        ...written,
-        ...(keptCopy && { keptCopy }),
-        ...(target && holdsText(target) && { replaced: target.content }),
-      }
-    })
+  /** Of different pages, such as those of a folder that is archived. */
+  updateBatch(changes: VaultFileChange[]): Promise<FileOutcome[]> {
+    const records = changes.map(changedRecord)
+    const before = new Map(records.map((record, index) => [record, changes[index]!.oldObj]))
+    return this.writeInGroups(records, (vault, path, record) => this.rewrite(vault, path, record, before.get(record)!))
   }
 
   private inVault(
@@ -91,7 +74,15 @@ export class PageWriter {
     })
   }
 
-  private async writeGroup(records: VaultFileWrite[]): Promise<FileOutcome[]> {
+  private async writeInGroups(records: VaultFileWrite[], write: WriteRecord): Promise<FileOutcome[]> {
+    const outcomes: FileOutcome[] = []
+    for (let start = 0; start < records.length; start += BATCH_SIZE) {
+      outcomes.push(...(await this.writeGroup(records.slice(start, start + BATCH_SIZE), write)))
+    }
+    return outcomes
+  }
+
+  private async writeGroup(records: VaultFileWrite[], write: WriteRecord): Promise<FileOutcome[]> {
     const vault = this.folders.get(records[0]?.vaultId ?? '')
     const writeAll = () =>
       Promise.all(
@@ -100,11 +91,39 @@ export class PageWriter {
           return outcomeOf(path, async () => {
             if (!path) return
             const vault = await this.folders.forWriting(path, record.vaultId)
-            return insist(() => this.write(vault, path, record))
+            return insist(() => write(vault, path, record))
           })
         }),
       )
     return vault ? vault.inTurn(writeAll) : writeAll()
+  }
+
+  /**
+   * A renamed page is first rewritten at its old path and then moved, so there is never a second file of it, nor none.
+   */
+  private async rewrite(
+    vault: VaultFolder,
+    path: string,
+    record: VaultFileWrite,
+    before: VaultFileWrite,
+  ): Promise<Partial<FileOutcome>> {
+    const oldPath = before.filepath ?? path
+    if (oldPath === path) return this.write(vault, path, record, before)
+
+    await this.folders.forWriting(oldPath, vault.id)
+    if (!(await exists(oldPath))) {
+      refuseIfMoved(vault, oldPath)
+      return this.write(vault, path, record, before)
+    }
+
+    const written = await this.write(vault, oldPath, record, before)
+    const target = record.keepsNoCopy ? await readIfThere(path) : null
+    const keptCopy = await moveFile(vault, oldPath, path, !target)
+    return {
+      ...written,
+      ...(keptCopy && { keptCopy }),
+      ...(target && holdsText(target) && { replaced: target.content }),
+    }
   }
 
   private async write(
@@ -165,6 +184,10 @@ export class PageWriter {
     this.looksBack.set(former, look)
     for (const older of [...this.looksBack.keys()].slice(0, -BATCH_SIZE)) older.hasten()
   }
+}
+
+function changedRecord({ mods, oldObj }: VaultFileChange): VaultFileWrite {
+  return { ...mods, vaultId: oldObj.vaultId, filepath: mods.filepath ?? oldObj.filepath }
 }
 
 /** Many programs empty a file before they write it anew. Such a file has nothing to keep. */

@@ -8,6 +8,7 @@ const operations: Partial<Record<VaultFolderOperation, string>> = {
   'entity:create': writing,
   'entity:createBatch': writing,
   'entity:update': writing,
+  'entity:updateBatch': writing,
   'entity:delete': 'trash',
   'project:create': configuring,
   'project:createBatch': configuring,

@@ -39,6 +39,7 @@ export interface VaultFolderRequests {
   'entity:create': Request<VaultFileWrite, FileOutcome>
   'entity:createBatch': Request<{ vaultId: string; entities: VaultFileWrite[] }, FileOutcome[]>
   'entity:update': Request<VaultFileChange, FileOutcome>
+  'entity:updateBatch': Request<VaultFileChange[], FileOutcome[]>
   /** To the system's trash. A file that is no longer there counts as removed. */
   'entity:delete': Request<{ vaultId: string; filepath?: string | null }, FileOutcome>
 

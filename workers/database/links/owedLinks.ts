@@ -28,6 +28,9 @@ export async function listOwedLinks(database: Database): Promise<OwedLinks[]> {
 export function clearOwedLinks(database: Database, done: readonly OwedLinks[]): Promise<void> {
   return database.write([OWED_WRITES], {}, async transaction => {
     const table = transaction.table<OwedLinks>(OWED_WRITES)
-    for (const { id, stamp } of done) if ((await table.get(id))?.stamp === stamp) await table.delete(id)
+    const clear = async ({ id, stamp }: OwedLinks) => {
+      if ((await table.get(id))?.stamp === stamp) await table.delete(id)
+    }
+    await Promise.all(done.map(clear))
   })
 }

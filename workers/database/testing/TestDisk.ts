@@ -27,6 +27,7 @@ export class TestDisk {
       'entity:createBatch': ({ entities }: { entities: VaultFileWrite[] }) =>
         Promise.all(entities.map(file => this.write(file))),
       'entity:update': (change: VaultFileChange) => this.update(change),
+      'entity:updateBatch': (changes: VaultFileChange[]) => Promise.all(changes.map(change => this.update(change))),
       'entity:delete': ({ filepath }: { filepath: string }) => this.attempt(filepath, () => this.toTrash(filepath)),
       'project:create': ({ filepath }: { filepath: string }) => this.attempt(filepath, () => {}),
       'project:createBatch': (folders: { filepath: string }[]) =>

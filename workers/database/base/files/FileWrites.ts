@@ -384,7 +384,8 @@ export class FileWrites<Row extends { id: string }> {
       const owedWrites = transaction.table<OwedWrite>(OWED_WRITES)
       const paths = this.repository.paths(vaultId)
       const changedAgain: string[] = []
-      for (const { owed, stored } of written) {
+      // Side by side, since there can be thousands.
+      const work = written.map(async ({ owed, stored }) => {
         const now = await owedWrites.get(owed.id)
         const onDisk = asOnDisk(stored)
         paths?.hold(owed.id, now && now.stamp !== owed.stamp ? placesOf({ onDisk }) : [])
@@ -394,7 +395,8 @@ export class FileWrites<Row extends { id: string }> {
           await owedWrites.put({ ...rest, onDisk })
           changedAgain.push(owed.recordId)
         }
-      }
+      })
+      await Promise.all(work)
       return changedAgain
     })
   }

@@ -50,7 +50,11 @@ export async function commitDrafts<Row extends { id: string }>(
     ])
     const refusedIds = new Set([...outdated, ...notStored.map(({ id }) => id)])
     const stored = merged.filter(({ id }) => current.has(id) && !refusedIds.has(id))
-    await followSaves(repository, transaction, stored.map(record => [current.get(record.id)!, record]))
+    await followSaves(
+      repository,
+      transaction,
+      stored.map(record => [current.get(record.id)!, record]),
+    )
     return refusedIds
   }
   const refused = await repository

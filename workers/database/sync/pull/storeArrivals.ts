@@ -4,6 +4,7 @@ import { ChangeType, type StoredDocument } from '@/shared/records'
 import { bodyOf, idsOf } from '../../base/Fields'
 import { OWED_WRITES } from '../../base/files/owedWrites'
 import { wholeRecord, type Draft } from '../../base/records/Draft'
+import { followSaves } from '../../base/records/commitDrafts'
 import { writeDrafts } from '../../base/records/storeDrafts'
 import { completeSettings, FROM_CLOUD } from '../../base/settings'
 import type { WriteTransaction } from '../../layer/Transaction'
@@ -54,9 +55,11 @@ export async function storeArrivals(pull: Pull, service: SyncableService, arriva
       const owed = await repository.files.readOwed(transaction, vaultId, idsOf(owing))
       await Promise.all(owing.map(({ id, read }) => repository.files.owe(transaction, vaultId, id, read, owed.get(id))))
       await repository.followRemoval(transaction, vaultId, removed)
-      for (const [index, { read }] of changed.entries()) {
-        await repository.followSave(transaction, read, rows[index]!)
-      }
+      await followSaves(
+        repository,
+        transaction,
+        changed.map(({ read }, index) => [read, rows[index]!]),
+      )
       await writeCloudStates(transaction, states)
     }
     await pull.applyIncoming(changes, { tables, write })
