@@ -34,8 +34,8 @@ export interface UpdateCheck {
   updateInfo?: ReleaseInfo
   /** The update is being downloaded. */
   downloadPromise?: true
-  /** Why this installation never updates itself. */
-  withoutUpdates?: 'checkout' | 'no feed'
+  /** Why this installation never updates itself. "read-only": there is a newer version, which cannot be stored. */
+  withoutUpdates?: 'checkout' | 'no feed' | 'read-only'
 }
 
 /** What the host tells a page, and the arguments that a subscriber gets. */

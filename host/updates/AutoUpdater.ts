@@ -36,6 +36,7 @@ export class AutoUpdater {
     this.tell(isNewerThan(this.release.version) ? 'update-available' : 'update-not-available', updateInfo)
 
     if (isNewerThan(this.latestQueriedVersion)) {
+      if (!(await this.installation.mayChange())) return { updateInfo, withoutUpdates: 'read-only' }
       if (!this.downloadingUpdate) void this.downloadUpdate(offer)
       return { updateInfo, downloadPromise: true }
     }
@@ -62,15 +63,12 @@ export class AutoUpdater {
     }
   }
 
-  private async downloadUpdate({ version, file, size, sha512 }: Offer): Promise<void> {
+  private async downloadUpdate(offer: Offer): Promise<void> {
+    const { version } = offer
     this.downloadingUpdate = true
     this.tell('download-start')
     try {
-      const tarball = await download(new URL(file, this.release.feed), size, LONGEST_DOWNLOAD, transferred =>
-        this.tell('download-progress', { percent: (100 * transferred) / size, transferred, total: size }),
-      )
-      if (createHash('sha512').update(tarball).digest('hex') !== sha512) throw new Error('The update is damaged')
-      await this.installation.unpack(version, tarball)
+      if (!this.installation.has(version)) await this.installation.unpack(version, await this.fetchRelease(offer))
       this.latestQueriedVersion = version
       this.tell('update-downloaded', { version })
     } catch (error) {
@@ -79,6 +77,14 @@ export class AutoUpdater {
       this.downloadingUpdate = false
       this.tell('download-end')
     }
+  }
+
+  private async fetchRelease({ file, size, sha512 }: Offer): Promise<Buffer> {
+    const tarball = await download(new URL(file, this.release.feed), size, LONGEST_DOWNLOAD, transferred =>
+      this.tell('download-progress', { percent: (100 * transferred) / size, transferred, total: size }),
+    )
+    if (createHash('sha512').update(tarball).digest('hex') !== sha512) throw new Error('The update is damaged')
+    return tarball
   }
 
   private fail(operation: string, error: unknown): void {

@@ -9,6 +9,7 @@ const UP_TO_DATE = 'Update not available. You are on the latest version.'
 const WITHOUT_UPDATES = {
   checkout: 'Updates come to packed releases only. This velnor runs from a checkout.',
   'no feed': 'This release was packed without a source of updates.',
+  'read-only': 'There is a newer version. Whoever installed velnor on this computer has to update it.',
 }
 
 /** The host looks for updates by itself; this is for users who ask. */
