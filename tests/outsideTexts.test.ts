@@ -3,6 +3,8 @@ import { expect, test, vi } from 'vitest'
 import { readMarkdownLines } from '@/editor/paste/markdown/readMarkdownLines'
 import { drawingToShow, imageToShow } from '@/shared/drawings'
 import { pageSchema } from '@/shared/pageHtml'
+import { escapeText } from '@/shared/pageHtml/escapeHtml'
+import { isTooLargeToDraw } from '@/shared/pageHtml/isTooLargeToDraw'
 import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
 import { toOrdinaryHtml } from '@/shared/pageHtml/ordinaryHtml'
 import { plainWords, readAttributes } from '@/shared/pageHtml/plainWords'
@@ -35,9 +37,14 @@ const readers: Record<string, [size: number, read: (text: string) => unknown]> =
   'what is typed into a task': [10_000, text => parseQuickAddText(text, new Date())],
   'pasted lines': [100_000, text => readMarkdownLines(text.split('\n').map(toLine), schema)],
   'two changes of a page': [100_000, text => mergeContent(text, `${text}a`, `b${text}`)],
-  // These run where nobody waits for them but the file itself.
-  'a file': [50_000, content => makeConverter().parseMDtoHTML('vault', [{ content }])],
-  'a page for its file': [25_000, content => makeConverter().parseHTMLtoMD('vault', [{ content }])],
+  'a file': [500_000, content => makeConverter().parseMDtoHTML('vault', [{ content }])],
+  'a page for its file': [500_000, writeTyped],
+}
+
+/** A page that is too large to be shown is never written anew. */
+function writeTyped(text: string): void {
+  const content = text.replace(/[^\n]*\n?/g, line => line && `<p>${escapeText(line.trimEnd())}</p>`)
+  if (!isTooLargeToDraw(content)) makeConverter().parseHTMLtoMD('vault', [{ content }])
 }
 
 const pieces = [

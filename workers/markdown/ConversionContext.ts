@@ -19,6 +19,8 @@ export interface ConversionContext {
    * lead only to where pages and images are now, not to where they were.
    */
   spellings?: Spellings
+  /** How many more blocks are read of a file. See `takeRoom`. */
+  room?: { blocks: number }
   report: (error: Error) => void
 }
 

@@ -12,9 +12,11 @@ import type { EntityStorage } from './entityIndex/EntityStorage'
 import { changeFileReferences } from './links/changeFileReferences'
 import { findMovedFiles, mayHoldOutdatedLinks } from './links/mayHoldOutdatedLinks'
 import { followFiles } from './links/followFiles'
-import { parseMarkup } from './parseMarkup'
+import { readMarkup } from './readMarkup'
 import { keepStoredDetails } from './reader/keepStoredDetails'
 import { readMarkdown } from './reader/readMarkdown'
+import { isShownAsLines, readToShow } from './reader/readToShow'
+import { TooManyBlocks } from './reader/takeRoom'
 import { replaceOlderElements } from './replaceOlderElements'
 import { followDefinitions } from './source/followDefinitions'
 import { writeAsLines } from './source/writeAsLines'
@@ -65,7 +67,7 @@ export class MarkdownConverter {
 
   private parse(html: string, { vaultId }: ConversionContext): Node {
     const labelOf = (id: string) => this.storage.getById(vaultId, EntityType.LABEL, id)?.name
-    return readPageHtml(replaceOlderElements(html.replace(openFields, ''), labelOf), pageSchema(), parseMarkup)
+    return readPageHtml(replaceOlderElements(html.replace(openFields, ''), labelOf), pageSchema(), readMarkup)
   }
 
   private writePage({ content, mdContent, storedContent }: ConvertedRecord, context: ConversionContext): string {
@@ -73,6 +75,7 @@ export class MarkdownConverter {
     let given: Node | undefined
     try {
       given = this.parse(html, context)
+      if (mdContent && isShownAsLines(given, mdContent, context)) return writeAsLines(given, mdContent, this.lineEnd)
       const page =
         mdContent && storedContent
           ? followDefinitions(given, this.parse(storedContent, context), readMarkdown(mdContent, context))
@@ -100,25 +103,24 @@ export class MarkdownConverter {
     const isSame = content === page.content && source === page.mdContent
     if (isSame && !mayBeOutdated(page.mdContent)) return page
     try {
-      return {
-        ...page,
-        content,
-        mdContent: writeOverSource(this.parse(content, context), source, this.lineEnd, context),
-      }
+      const given = this.parse(content, context)
+      const isAsFile = isShownAsLines(given, source, context)
+      const mdContent = isAsFile ? source : writeOverSource(given, source, this.lineEnd, context)
+      return { ...page, content, mdContent }
     } catch (error) {
       this.report(describeFailure(error, 'page', page.content))
       return page
     }
   }
 
-  /** If the markdown cannot be converted, its lines are shown as they are. */
+  /** If the markdown cannot be converted, or holds too much, its lines are shown as they are. */
   private readPage({ content, storedContent }: ConvertedRecord, context: ConversionContext): string {
     const markdown = content ?? ''
     try {
-      const page = readMarkdown(markdown, context)
+      const page = readToShow(markdown, context)
       return writePageHtml(storedContent ? keepStoredDetails(page, this.parse(storedContent, context), context) : page)
     } catch (error) {
-      this.report(describeFailure(error, 'markdown', markdown))
+      if (!(error instanceof TooManyBlocks)) this.report(describeFailure(error, 'markdown', markdown))
       return markdown
         .split(/\r\n|\n|\r/)
         .map(line => `<p>${escapeText(line)}</p>`)

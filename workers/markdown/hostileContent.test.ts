@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { pageSchema, readPageHtml, writePageHtml } from '@/shared/pageHtml'
 import { EntityStorage } from './entityIndex/EntityStorage'
 import { MarkdownConverter } from './MarkdownConverter'
-import { parseMarkup } from './parseMarkup'
+import { readMarkup } from './readMarkup'
 
 const pageElements = new Set(
   (
@@ -59,7 +59,7 @@ const hostileMarkdown = [
 ]
 
 test.each(hostileHtml)('reading %s as a page leaves nothing that runs', html => {
-  expect(findDangers(writePageHtml(readPageHtml(html, pageSchema(), parseMarkup)))).toEqual([])
+  expect(findDangers(writePageHtml(readPageHtml(html, pageSchema(), readMarkup)))).toEqual([])
 })
 
 test.each(hostileMarkdown)('reading %s as markdown leaves nothing that runs', markdown => {
@@ -76,13 +76,24 @@ test.each(['[', '*a_'])('a data file that is one line full of %s does not hold u
 test('a text that nobody can read is shown as it is', () => {
   const failures: Error[] = []
   const converter = new MarkdownConverter(new EntityStorage({ os: 'linux' }), error => failures.push(error))
-  const [html = ''] = converter.parseMDtoHTML('vault', [{ content: `${'>'.repeat(20_000)}<script>secret()</script>` }])
+  const [html = ''] = converter.parseMDtoHTML('vault', [
+    { content: `<table><tbody>${'<blockquote>'.repeat(20_000)}<script>secret()</script></table>` },
+  ])
   expect(findDangers(html)).toEqual([])
   expect(html).toContain('&lt;script&gt;secret()')
   expect(failures[0]?.message).not.toContain('secret')
 })
 
-test('a file that nobody can read keeps all its lines but the one that is changed', () => {
+test('a table with very many cells is shown as lines, and keeps all but the one that is changed', () => {
+  const converter = new MarkdownConverter(new EntityStorage({ os: 'linux' }), () => undefined)
+  const mdContent = `__first__\n\n|a|b|\r\n|-|-|\n${'|1|2|\n'.repeat(30_000)}`
+  const [content = ''] = converter.parseMDtoHTML('vault', [{ content: mdContent }])
+  expect(content).toContain('<p>|1|2|</p><p>|1|2|</p>')
+  const changed = { content: content.replace('|2|', '|3|'), mdContent, storedContent: content }
+  expect(converter.parseHTMLtoMD('vault', [changed])).toEqual([mdContent.replace('|2|', '|3|')])
+})
+
+test('a file that is quoted too often keeps all its lines but the one that is changed', () => {
   const converter = new MarkdownConverter(new EntityStorage({ os: 'linux' }), () => undefined)
   const mdContent = `first  line\n\n${'> '.repeat(5000)}deep\r\nlast & <b>\n`
   const [shown = ''] = converter.parseMDtoHTML('vault', [{ content: mdContent }])

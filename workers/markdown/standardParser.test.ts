@@ -7,7 +7,7 @@ import { createConversionContext } from './ConversionContext'
 import { EntityStorage } from './entityIndex/EntityStorage'
 import { outlineOf } from './fixtures/outlineOf'
 import { RandomPages } from './fixtures/RandomPages'
-import { parseMarkup } from './parseMarkup'
+import { readMarkup } from './readMarkup'
 import { writeMarkdown } from './writer/writeMarkdown'
 
 /**
@@ -52,4 +52,4 @@ test.each([
   { name: 'a line of underscores in a list', html: '<ul><li><p>____</p></li></ul>' },
   { name: 'code with a backtick in a link', html: '<p><a href="https://a.b"><code>c`d</code> e</a></p>' },
   { name: 'a name in angle brackets on a line of its own', html: '<p>&lt;name&gt;</p><p>below</p>' },
-])('$name is there what it is here', ({ html }) => expectSame(readPageHtml(html, pageSchema(), parseMarkup)))
+])('$name is there what it is here', ({ html }) => expectSame(readPageHtml(html, pageSchema(), readMarkup)))

@@ -25,6 +25,7 @@ import { readHtmlText, readInline, type InlineReading } from './inline/readInlin
 import { openColumnsOf, readList } from './readList'
 import { readMath } from './readMath'
 import { readTable } from './readTable'
+import { takeRoom } from './takeRoom'
 import { toParagraphs } from './toParagraphs'
 
 /** What was read from a line and those that belong to it. */
@@ -72,6 +73,7 @@ export function* readSpans(
   let columns = columnsAbove
   for (let at = 0; at < lines.length;) {
     const read = readBlockAt(lines, at, columns, reading)
+    takeRoom(reading, read.blocks.length)
     const last = read.blocks.at(-1)
     const isSeparated = last !== undefined && isSeparator(lines, read.end, last)
     yield {
@@ -123,7 +125,7 @@ function readBlockAt(
     (rulePattern.test(line) ? { blocks: [createNode('horizontalRule')], end: at + 1 } : null) ??
     (fencePattern.test(line) ? readFence(lines, at) : null) ??
     (formulaStart.test(line) ? readMath(lines, at, reading) : null) ??
-    (quotePattern.test(line) ? readQuote(lines, at, reading) : null) ??
+    (quotePattern.test(line) && !tooDeepQuote.test(line) ? readQuote(lines, at, reading) : null) ??
     (listItemPattern.test(line) ? readList(lines, at, reading) : null) ??
     readHtmlTable(line, at) ??
     readLiteralLines(lines, at, reading) ??
@@ -141,6 +143,9 @@ function readHeading(line: string, at: number, reading: InlineReading): ReadBloc
     end: at + 1,
   }
 }
+
+/** Nobody quotes so often what somebody has quoted. */
+const tooDeepQuote = /^(?: {0,4}>){100}/
 
 function readQuote(lines: readonly string[], start: number, reading: InlineReading): ReadBlocks {
   const quoted: string[] = []
@@ -169,7 +174,7 @@ function readLiteralLines(lines: readonly string[], start: number, reading: Inli
 }
 
 /** The lines that are read together at most: long texts take far too long, and no bold text goes on over so many. */
-const longestRun = 60
+export const longestRun = 60
 
 /** Lines of text are read together, since bold text or a link may go on from one to the next. */
 function readParagraphs(

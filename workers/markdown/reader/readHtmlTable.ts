@@ -1,6 +1,6 @@
 import { readPageHtml, writePageHtml } from '@/shared/pageHtml'
 import { pageSchema } from '@/shared/pageHtml/schema'
-import { parseMarkup } from '../parseMarkup'
+import { readMarkup } from '../readMarkup'
 import type { ReadBlocks } from './readBlocks'
 
 /**
@@ -9,6 +9,6 @@ import type { ReadBlocks } from './readBlocks'
  */
 export function readHtmlTable(line: string, at: number): ReadBlocks | null {
   if (!line.startsWith('<table><tbody>') || !line.endsWith('</table>')) return null
-  const page = readPageHtml(line, pageSchema(), parseMarkup)
+  const page = readPageHtml(line, pageSchema(), readMarkup)
   return writePageHtml(page).replaceAll('\n', '&#10;') === line ? { blocks: [page.child(0)], end: at + 1 } : null
 }

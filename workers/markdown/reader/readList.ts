@@ -13,6 +13,7 @@ import type { ItemStart, ReadBlocks } from './readBlocks'
 import { readInline, type InlineReading } from './inline/readInline'
 import { readFence } from './readFence'
 import { readTask } from './readTask'
+import { takeRoom } from './takeRoom'
 
 interface OpenList {
   /** "-", "*" or "+", or what follows the numbers: "." or ")". An item with another sign begins another list. */
@@ -149,6 +150,7 @@ function readCodeInItem(lines: readonly string[], at: number, item: ItemLine, li
 }
 
 function toNode({ sign, start, items }: OpenList, reading: InlineReading): Node {
+  takeRoom(reading, items.length)
   const isBullet = '-*+'.includes(sign)
   const content = items.map(({ text, lists }) => {
     const line = readTask(text, reading) ?? createParagraph(readInline(text, { ...reading, place: 'line' }))

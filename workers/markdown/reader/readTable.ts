@@ -3,6 +3,7 @@ import { isBlank, startsBlock } from '../blockStarts'
 import { createNode, createParagraph, createText } from '../pageNodes'
 import type { ReadBlocks } from './readBlocks'
 import { readInline, type InlineReading } from './inline/readInline'
+import { takeRoom } from './takeRoom'
 import { toParagraphs } from './toParagraphs'
 
 /** Markdown has no tables without a header, so one that has none in the page is written with an empty one: "| | |". */
@@ -40,6 +41,7 @@ function isRow(line: string): boolean {
 }
 
 function readRow(texts: string[], cell: string, alignments: (string | null)[], reading: InlineReading): Node {
+  takeRoom(reading, alignments.length)
   const cells = alignments.map((align, at) => {
     const content = toParagraphs(readInline(texts[at] ?? '', { ...reading, place: 'cell' }))
     return createNode(cell, { align }, content)

@@ -177,6 +177,7 @@ function joinStretches(
 ): string {
   const lastFilled = stretches.findLastIndex(({ units }) => units.some(isFilled))
   const following = new Map(pieces.map((piece, at) => [piece, pieces[at + 1]]))
+  const nextFilled = findNextFilled(stretches)
   const parts: string[] = []
   stretches.forEach((stretch, at) => {
     const ends = stretch.pieces.flatMap(piece => piece.ends)
@@ -187,13 +188,23 @@ function joinStretches(
     if (next && stretch.isKept && former?.missingFence) parts.push(former.missingFence, lineEnd)
     const last = stretch.units.findLast(isFilled)
     if (!next || at >= lastFilled || !last || goesOnWithList(next.units[0]!)) return
-    const below = written.find((_lines, other) => other > at && stretches[other]!.units.some(isFilled))
-    if (!isSetApart(last) && !joinsText(last, below ?? [])) return
+    if (!isSetApart(last) && !joinsText(last, written[nextFilled[at]!] ?? [])) return
     const isAsBefore = former && following.get(former) === next.pieces[0] && last === stretch.units.at(-1)
     if (isAsBefore && touches(former, last, next) && (next.isKept || !setsChangesApart)) return
     parts.push(former?.separator?.line ?? '', former?.separator?.end ?? lineEnd)
   })
   return parts.slice(0, -1).join('')
+}
+
+/** For each stretch the place of the next one below it that is more than empty lines. */
+function findNextFilled(stretches: readonly Stretch[]): number[] {
+  const places: number[] = []
+  let next = stretches.length
+  for (let at = stretches.length - 1; at >= 0; at--) {
+    places[at] = next
+    if (stretches[at]!.units.some(isFilled)) next = at
+  }
+  return places
 }
 
 /** Whether these two blocks touched each other in the file, and may still do so. */

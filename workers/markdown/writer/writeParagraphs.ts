@@ -3,6 +3,7 @@ import { escapeBlockStart, indentedPattern, isBlank, startsBlock, startsWithLone
 import type { ConversionContext } from '../ConversionContext'
 import { createNode, createParagraph, createText, isEmptyParagraph } from '../pageNodes'
 import { mayHoldMarkup } from '../reader/inline/readInline'
+import { longestRun } from '../reader/readBlocks'
 import { findHtmlNames } from './htmlInText'
 import { isSameText } from './isSameText'
 import { readBack } from './readBack'
@@ -29,28 +30,43 @@ export function writeParagraphs(
   const htmlNames = findHtmlNames(blocks.map(block => block.textContent).join('\n'))
   const write = (block: Node, caution: Caution) =>
     writeEmbed(block, context) ?? writeParagraph(block.content.content, { context, caution, htmlNames })
-  const isRead = (lines: readonly string[], meant: readonly Node[], isLast = true) => {
+  const mostCareful = () => blocks.map(block => write(block, cautions.at(-1)!))
+  // Every line is a paragraph to the reader, so a text with line breaks is never read back as itself.
+  if (blocks.some(({ textContent }) => textContent.includes('\n'))) return mostCareful()
+
+  /** The place of the first block that is read back as something else, or -1. */
+  const findWrong = (lines: readonly string[], meant: readonly Node[], isLast = true) => {
     const others = [...(isLast ? below : []), ...(lines.some(line => line.includes('$$')) ? formulaEnd : [])]
     const otherLines = others.map(block => (isEmptyParagraph(block) ? '' : block.textContent || '#'))
     const found = readBack([...lines.join('\n').split('\n'), ...otherLines], context, columnsAbove)
-    return isSameRun(found, [...meant, ...others], context)
+    return findDifference(found, [...meant, ...others], context)
   }
+  const isRead = (line: string, at: number) => findWrong([line], [blocks[at]!], at === blocks.length - 1) < 0
 
   const plain = blocks.map(block => write(block, cautions[0]!))
-  if (isRead(plain, blocks)) return plain
+  if (findWrong(plain, blocks) < 0) return plain
 
   const careful = blocks.map((block, at) => {
-    const isLast = at === blocks.length - 1
-    if (!block.isTextblock || isRead([plain[at]!], [block], isLast)) return plain[at]!
-    const candidates = cautions.slice(1).map(caution => write(block, caution))
-    return candidates.find(line => isRead([line], [block], isLast)) ?? candidates.at(-1)!
+    if (!block.isTextblock || (blocks.length > 1 && isRead(plain[at]!, at))) return plain[at]!
+    let line = ''
+    for (const caution of cautions.slice(1)) {
+      line = write(block, caution)
+      if (isRead(line, at)) break
+    }
+    return line
   })
-  if (isRead(careful, blocks)) return careful
+  const wrong = blocks.length > 1 ? findWrong(careful, blocks) : -1
+  if (wrong < 0) return careful
 
   // Mostly there is one line whose markup goes on into the next. The others stay as they are.
-  const mostCareful = blocks.map(block => write(block, cautions.at(-1)!))
-  const candidates = mostCareful.map((line, at) => careful.with(at, line))
-  return candidates.find(lines => isRead(lines, blocks)) ?? mostCareful
+  const lines = mostCareful()
+  const [start, end] = [wrong - (wrong % longestRun), wrong - (wrong % longestRun) + longestRun]
+  const [meant, written] = [blocks.slice(start, end), careful.slice(start, end)]
+  const place = written.findIndex(
+    (_line, at) => findWrong(written.with(at, lines[start + at]!), meant, end >= blocks.length) < 0,
+  )
+  const changed = careful.with(start + Math.max(0, place), lines[start + Math.max(0, place)]!)
+  return place >= 0 && findWrong(changed, blocks) < 0 ? changed : lines
 }
 
 /** A "$$" in the text may pair with the first one of a formula further down, so it is read back with one below it. */
@@ -78,8 +94,9 @@ function escapeStart(line: string): string {
   return escapeBlockStart(line)
 }
 
-function isSameRun(found: readonly Node[], meant: readonly Node[], context: ConversionContext): boolean {
-  return found.length === meant.length && found.every((block, at) => isSameBlock(block, meant[at]!, context))
+function findDifference(found: readonly Node[], meant: readonly Node[], context: ConversionContext): number {
+  const wrong = found.findIndex((block, at) => !meant[at] || !isSameBlock(block, meant[at], context))
+  return wrong < 0 && found.length < meant.length ? found.length : wrong
 }
 
 function isSameBlock(found: Node, meant: Node, context: ConversionContext): boolean {

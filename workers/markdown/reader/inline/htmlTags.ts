@@ -48,7 +48,7 @@ export function readHtmlTag(
   if (/^<br *\/?>$/i.test(tag)) return reading.place === 'cell' ? { nodes: literal('\n', marks), end: start } : null
 
   const name = /^<([a-z][a-z0-9-]*)[ >]/i.exec(tag)?.[1]?.toLowerCase()
-  const end = name ? findClosingTag(tokens, start, name) : -1
+  const end = name ? findClosingTag(tokens, start) : -1
   if (!name || end < 0) return null
 
   const inner = tokens.slice(start + 1, end)
@@ -90,16 +90,23 @@ function readLinkTag(tag: string): Mark | null {
     : null
 }
 
-function findClosingTag(tokens: InlineToken[], start: number, name: string): number {
-  const closing = `</${name}>`
-  const opening = `<${name}`
-  let depth = 0
-  for (let at = start; at < tokens.length; at++) {
-    const { type, raw } = tokens[at]!
-    if (type !== 'html') continue
-    const tag = raw.toLowerCase()
-    if (tag === closing && --depth === 0) return at
-    if (tag.startsWith(opening) && !/[a-z0-9-]/.test(tag[opening.length]!)) depth++
-  }
-  return -1
+const closingTags = new WeakMap<InlineToken[], ReadonlyMap<number, number>>()
+
+/** The place of the tag that closes the element which opens here, or -1. */
+function findClosingTag(tokens: InlineToken[], start: number): number {
+  if (!closingTags.has(tokens)) closingTags.set(tokens, pairTags(tokens))
+  return closingTags.get(tokens)!.get(start) ?? -1
+}
+
+function pairTags(tokens: InlineToken[]): ReadonlyMap<number, number> {
+  const pairs = new Map<number, number>()
+  const open = new Map<string, number[]>()
+  tokens.forEach(({ type, raw }, at) => {
+    const [, slash, name = ''] = (type === 'html' && /^<(\/?)([a-z][a-z0-9-]*)/i.exec(raw)) || []
+    const places = open.get(name.toLowerCase())
+    if (slash && raw.length === name.length + 3 && places?.length) pairs.set(places.pop()!, at)
+    else if (!slash && name && places) places.push(at)
+    else if (!slash && name) open.set(name.toLowerCase(), [at])
+  })
+  return pairs
 }

@@ -106,12 +106,18 @@ function textBefore(tokens: Token[]): string {
 
 /** Whether a "`" stands open in the line. What follows is code that is still being written. */
 function isCodeOpen(tokens: Token[]): boolean {
-  let line = ''
-  for (let at = tokens.length - 1; at >= 0 && line.length < longestLink && !line.includes('\n'); at--) {
+  let isOpen = false
+  let length = 0
+  for (let at = tokens.length - 1; at >= 0 && length < longestLink; at--) {
     const { type, raw } = tokens[at]!
-    line = (type === 'text' ? raw.slice(-longestLink) : '') + line
+    if (type !== 'text') continue
+    const text = raw.slice(-longestLink)
+    const lineStart = text.lastIndexOf('\n') + 1
+    for (let tick = text.indexOf('`', lineStart); tick >= 0; tick = text.indexOf('`', tick + 1)) isOpen = !isOpen
+    if (lineStart > 0) break
+    length += text.length
   }
-  return line.slice(line.lastIndexOf('\n') + 1).split('`').length % 2 === 0
+  return isOpen
 }
 
 const marked = new Marked({

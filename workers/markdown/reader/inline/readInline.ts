@@ -30,6 +30,8 @@ type Marks = readonly Mark[]
 
 const markup = /[\\`*_~<$[]|==|&[#\w]+;|:\/\/|www\.|\w@\w/i
 
+const escapes = /\\([!-/:-@[-`{-~])/g
+
 export function mayHoldMarkup(text: string): boolean {
   return markup.test(text)
 }
@@ -40,7 +42,9 @@ export function mayHoldMarkup(text: string): boolean {
  */
 export function readInline(text: string, reading: InlineReading): Node[] {
   if (!text) return []
-  if (reading.isOutline || !mayHoldMarkup(text)) return [createText(text)]
+  if (reading.isOutline || !mayHoldMarkup(text) || isFullOfSigns(text)) return [createText(text)]
+  const isOnlyEscaped = text.includes('\\') && !mayHoldMarkup(text.replace(escapes, ' '))
+  if (isOnlyEscaped) return [createText(text.replace(escapes, '$1'))]
   return splitBySigns(text).flatMap(part => readTokens(lexInline(part, reading.context.definitions), [], reading))
 }
 
@@ -49,6 +53,17 @@ export function readInline(text: string, reading: InlineReading): Node[] {
  * single line. A text with more signs is read in parts.
  */
 const MOST_SIGNS = 1000
+
+/** Escaped ones mean nothing, so a text that the writer has escaped is always read. */
+const freeSigns = /\\[^]|([[\]*_<!$=~`])/g
+
+/** Data, or a drawing made of signs. Prose has one among six letters at most. */
+function isFullOfSigns(text: string): boolean {
+  if (text.length <= MOST_SIGNS) return false
+  let signs = 0
+  for (const [, sign] of text.matchAll(freeSigns)) if (sign) signs++
+  return signs > MOST_SIGNS && signs * 4 > text.length
+}
 
 /** Each part ends with a line, or at least with a word, where that is possible. */
 function splitBySigns(text: string): string[] {
