@@ -7,7 +7,7 @@ import type { DatabaseComms, WorkerContext } from './context'
 import { Account } from './controller/Account'
 import { AssistantContent } from './controller/AssistantContent'
 import { CloudConnection } from './controller/CloudConnection'
-import { VaultFolders } from './controller/VaultFolders'
+import { FolderKeeper } from './controller/FolderKeeper'
 import { VaultLifecycle } from './controller/VaultLifecycle'
 import { ConfigDatabase } from './databases/ConfigDatabase'
 import { StorageWatch } from './databases/StorageWatch'
@@ -55,7 +55,7 @@ export class DatabaseController {
   readonly configDatabase: ConfigDatabase
   readonly vaultDatabases: VaultDatabases
   readonly vaults: VaultLifecycle
-  readonly folders: VaultFolders
+  readonly folders: FolderKeeper
   readonly cloud: CloudConnection
   readonly account: Account
   readonly assistantContent: AssistantContent
@@ -91,7 +91,7 @@ export class DatabaseController {
     this.configDatabase = new ConfigDatabase(context)
     this.vaultDatabases = new VaultDatabases(context)
     this.vaults = new VaultLifecycle(context)
-    this.folders = new VaultFolders(context)
+    this.folders = new FolderKeeper(context)
     this.cloud = new CloudConnection(context)
     this.account = new Account(context)
     this.assistantContent = new AssistantContent(context)

@@ -12,8 +12,8 @@ import { VaultImporter } from './VaultImporter'
 /** Milliseconds. By then the file writes have been repeated that the host refused while others moved things. */
 const UNTIL_AT_REST = 12_000
 
-/** What is done when a whole vault folder goes or comes back, or has to be compared with its records once more. */
-interface FolderKeeper {
+/** What happens when a whole vault folder goes or comes back, or has to be compared once more (`FolderKeeper`). */
+interface WholeFolders {
   reportAway(vaultId: string, isFolderAway: boolean): void
   catchUp(vault: Vault): Promise<boolean>
   importLocalChanges(vault: Vault): Promise<void>
@@ -26,7 +26,7 @@ export class WatchEventProcessor {
 
   constructor(
     private readonly context: WorkerContext,
-    private readonly folders: FolderKeeper,
+    private readonly folders: WholeFolders,
   ) {}
 
   /** All events of a batch belong to one vault. Batches of a vault follow one another. */

@@ -14,7 +14,7 @@ import { reportUnlessClosed } from '../layer/errors'
 const MANY = 50
 
 /** Keeps the vaults' databases and their folders on disk in step, in both directions. */
-export class VaultFolders {
+export class FolderKeeper {
   readonly watcher: WatchEventProcessor
   private readonly awayIds = new Set<string>()
   /** By vault id: how many imports run or wait. */
