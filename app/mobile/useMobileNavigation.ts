@@ -20,7 +20,7 @@ export function useMobileNavigation() {
   /** Begins a page. The query tells the screen more about it, such as its folder. */
   const openNewPage = (query?: LocationQueryRaw): Promise<void> => makeOne(() => open('documents/new', query))
 
-  /** A screen that a link has opened has none before it. */
+  /** Goes to the screen before. There is none if a link has opened this one, and then the sidebar comes. */
   async function back(): Promise<void> {
     await utils.mobile.closeKeyboard()
     const { back: before, current } = router.options.history.state

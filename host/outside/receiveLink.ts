@@ -2,7 +2,7 @@ import type { AppWindows } from '../Host'
 
 export const linkScheme = 'velnor'
 
-/** The action and its data in "velnor://" and their base64. Null for an address of another scheme. */
+/** Reads a link of "velnor://" and base64: its action and its data. Null for an address of another scheme. */
 export function readLink(link: string): [action: string, data?: string] | null {
   const [, content] = new RegExp(`^${linkScheme}://(.*)`, 's').exec(link) ?? []
   if (content === undefined) return null

@@ -8,7 +8,7 @@ export type ReviewEntry = { id: string; type: 'page'; data: Document } | { id: s
 /** How the lists are called in usage events. */
 export const reviewSources = { review: 'Overdue', agenda: 'Agenda' } as const
 
-/** Pages first. */
+/** Lists the pages first, and then the tasks. */
 export function listReviewEntries(type: ReviewType, moment: Date): ReviewEntry[] {
   const pages = useDocumentStore()[type](moment)
   const tasks = useTasksStore()[type](moment)

@@ -1,7 +1,7 @@
 import { PageListEntityType } from '@/shared/constants'
 import type { PageListRow } from '@/entities/view/PageListRow'
 
-/** The position to which the keys lead from another one. Nothing selected yet: they begin where they are. */
+/** The position to which the keys lead. If nothing is selected yet, they begin where they are. */
 export function getNextViableIndex(
   rows: readonly PageListRow[],
   selectedKey: string,

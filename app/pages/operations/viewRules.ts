@@ -50,7 +50,7 @@ export function asksForContent(definition: ViewDefinition | null | undefined): b
 export function definitionToFilter(definition: ViewDefinition | null | undefined): PageFilter[] {
   return (definition ?? []).flatMap(entry => {
     if (!('combine' in entry)) return parseRule(entry)
-    // One flat list: thousands of pages go through it.
+    // Put into one flat list, since thousands of pages go through it.
     if (entry.combine === 'and') return definitionToFilter(entry.definition)
     const options = entry.combine === 'or' ? (entry.definition ?? []) : []
     const alternatives = options.map(option => definitionToFilter([option]))

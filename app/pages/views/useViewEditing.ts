@@ -44,7 +44,7 @@ export function useViewEditing() {
     updateTabData({ temporaryViewDefinition: changedRules })
   }
 
-  /** Rules that were not touched stay as they are: those of other versions can be more than one list. */
+  /** Rules that were not touched are not written: those of other versions can be more than one list. */
   async function save(): Promise<void> {
     const isRuled = !isEqual(rules.value, storedRules.value)
     const definition = isRuled && { definition: allOf(...rules.value) }

@@ -109,7 +109,7 @@ export class LinearGraphqlClient {
     return searchIssues.nodes.map(readIssue)
   }
 
-  /** All of them: Linear begins with the newest, and a reply is shown under its comment. */
+  /** Fetches the whole activity: Linear begins with the newest comment, and a reply is shown under its own. */
   async getCommentsAndHistory(issueId: string): Promise<linear.LinearRemoteActivity> {
     const comments: CommentNode[] = []
     const history: HistoryNode[] = []

@@ -11,7 +11,7 @@ export interface TreeKeyActions {
   toggle(row: TreeRow): void
   rename(row: TreeRow): void
   showMenu(row: TreeRow): void
-  /** One place up or down among its siblings. */
+  /** Moves a row one place up or down among its siblings. */
   move(row: TreeRow, direction: 1 | -1): void
   reveal(row: TreeRow): void
 }
