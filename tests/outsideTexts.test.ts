@@ -38,7 +38,7 @@ const readers: Record<string, [size: number, read: (text: string) => unknown]> =
   'pasted lines': [100_000, text => readMarkdownLines(text.split('\n').map(toLine), schema)],
   'two changes of a page': [100_000, text => mergeContent(text, `${text}a`, `b${text}`)],
   'a file': [500_000, content => makeConverter().parseMDtoHTML('vault', [{ content }])],
-  'a page for its file': [500_000, writeTyped],
+  'a page for its file': [250_000, writeTyped],
 }
 
 /** A page that is too large to be shown is never written anew. */

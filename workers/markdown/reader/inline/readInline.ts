@@ -45,7 +45,14 @@ export function readInline(text: string, reading: InlineReading): Node[] {
   if (reading.isOutline || !mayHoldMarkup(text) || isFullOfSigns(text)) return [createText(text)]
   const isOnlyEscaped = text.includes('\\') && !mayHoldMarkup(text.replace(escapes, ' '))
   if (isOnlyEscaped) return [createText(text.replace(escapes, '$1'))]
-  return splitBySigns(text).flatMap(part => readTokens(lexInline(part, reading.context.definitions), [], reading))
+  const parts = splitBySigns(text)
+  const nodes: Node[] = []
+  for (const part of parts) {
+    const tokens = lexInline(part, reading.context.definitions)
+    if (parts.length > 1 && leavesManyOpen(tokens)) return [createText(text)]
+    nodes.push(...readTokens(tokens, [], reading))
+  }
+  return nodes
 }
 
 /**
@@ -63,6 +70,16 @@ function isFullOfSigns(text: string): boolean {
   let signs = 0
   for (const [, sign] of text.matchAll(freeSigns)) if (sign) signs++
   return signs > MOST_SIGNS && signs * 4 > text.length
+}
+
+/** A sign that could begin bold text or the like. Where nothing ends it, the lexer has looked through all that follows. */
+const opening = /(?:(?<!\*)\*|(?<!\w)_)(?=\S)/g
+const MOST_OPEN = 200
+
+function leavesManyOpen(tokens: readonly InlineToken[]): boolean {
+  let count = 0
+  for (const { type, raw } of tokens) if (type === 'text') count += raw.match(opening)?.length ?? 0
+  return count > MOST_OPEN
 }
 
 /** Each part ends with a line, or at least with a word, where that is possible. */
