@@ -1,6 +1,9 @@
 import { Extension } from '@tiptap/core'
-import { Plugin, PluginKey } from '@tiptap/pm/state'
-import type { EditorView } from '@tiptap/pm/view'
+import { Plugin, PluginKey, type EditorState } from '@tiptap/pm/state'
+import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
+
+/** Whether something was changed where the caret stands. */
+const key = new PluginKey<boolean>('steadyColumns')
 
 /**
  * The columns of a table fit their text. While somebody writes in it they keep their widths, and only grow for a long
@@ -8,8 +11,34 @@ import type { EditorView } from '@tiptap/pm/view'
  */
 export const SteadyColumns = Extension.create({
   name: 'steadyColumns',
-  addProseMirrorPlugins: () => [new Plugin({ key: new PluginKey('steadyColumns'), view: createSteadyColumns })],
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      key,
+      state: {
+        init: () => false,
+        apply: ({ docChanged, selectionSet }, wasChanged) => docChanged || (wasChanged && !selectionSet),
+      },
+      props: { decorations: markChangedCell },
+      view: createSteadyColumns,
+    }),
+  ],
 })
+
+/**
+ * Marks the cell in which somebody writes by a class. The stylesheet then wraps its text where it would have widened
+ * the column. Until the first letter the column needs that width, since it has yet to be held.
+ */
+function markChangedCell(state: EditorState): DecorationSet | null {
+  if (!key.getState(state)) return null
+  const { $head } = state.selection
+  for (let depth = $head.depth; depth > 0; depth--) {
+    if (!/cell$/.test($head.node(depth).type.spec.tableRole as string)) continue
+    return DecorationSet.create(state.doc, [
+      Decoration.node($head.before(depth), $head.after(depth), { class: 'changed' }),
+    ])
+  }
+  return null
+}
 
 function createSteadyColumns() {
   let held = new Map<HTMLElement, string>()

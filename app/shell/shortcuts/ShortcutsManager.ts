@@ -1,13 +1,15 @@
 import { shallowRef } from 'vue'
 import type { AppServices } from '@/services'
 import { isWriting } from '@/ui/focus/fields'
+import { createTooltip } from '@/ui/tooltip/tooltipMarkup'
 import { availableShortcuts } from './availableShortcuts'
 import { QUICK_CAPTURE_ALIAS } from './defaultKeybinds'
 import { pressesFocusedControl, writesText } from './focusedControl'
 import { KeybindTable } from './KeybindTable'
 import { asList, wordsOf } from './keybindClashes'
 import type { CustomKeybind, Keybind, KeybindRecording, ShortcutHandler, ShortcutNamespace } from './keybinds'
-import { tooltipKeys, tooltipMarkup } from './keyHints'
+import { isKeptByBrowser } from './isKeptByBrowser'
+import { tooltipKeys, tooltipMarkup, tooltipName } from './keyHints'
 import { isKeyName, keySetOf, keyStringOf, mouseButtonNames, splitKeybind } from './keyNames'
 import { Namespaces } from './Namespaces'
 
@@ -187,12 +189,19 @@ export class ShortcutsManager {
   // Hints
 
   /** HTML for tooltips: the action's name and its keys. */
-  getShortcutTooltipString(alias: string, title?: string): string {
-    return tooltipMarkup(alias, this.table.firstKeybind(alias), this.isMac, title)
+  getShortcutTooltipString(alias: string, title = tooltipName(alias)): string {
+    const keybind = this.table.firstKeybind(alias)
+    if (!keybind) return ''
+    return this.isKept(keybind) ? createTooltip(title) : tooltipMarkup(title, keybind, this.isMac)
   }
 
   getTooltipKeys(keybind: string | string[]): string[] {
-    return tooltipKeys(asList(keybind)[0] ?? '', this.isMac)
+    const shown = asList(keybind)[0] ?? ''
+    return this.isKept(shown) ? [] : tooltipKeys(shown, this.isMac)
+  }
+
+  private isKept(keybind: string): boolean {
+    return isKeptByBrowser(keybind, this.services.config.platform)
   }
 
   // Recording

@@ -10,14 +10,17 @@ export function tooltipKeys(keybind: string, isMac: boolean): string[] {
   return splitKeybind(keybind).map(name => (name === 'meta' ? (isMac ? 'cmd' : 'ctrl') : name))
 }
 
+export function tooltipName(alias: string): string {
+  return phraseOf(alias).split(' ').map(capitalized).join(' ')
+}
+
 /** HTML with the action's name and its keys. Keybinds can come from pasted text, so every piece is escaped. */
-export function tooltipMarkup(alias: string, keybind: string, isMac: boolean, title?: string): string {
-  if (!keybind) return ''
+export function tooltipMarkup(name: string, keybind: string, isMac: boolean): string {
   const keys = splitKeybind(keybind).map(name => {
     const shown = isMac ? macKeys[name] : name === 'meta' ? 'ctrl' : arrows[name]
     return capitalized(shown ?? name)
   })
-  return createKeyTooltip(title ?? phraseOf(alias).split(' ').map(capitalized).join(' '), keys)
+  return createKeyTooltip(name, keys)
 }
 
 function capitalized(word: string): string {

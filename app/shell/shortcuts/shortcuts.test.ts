@@ -12,9 +12,12 @@ import { ShortcutsManager } from './ShortcutsManager'
 
 let modalStack: ModalStack
 
-function createManager(os: RuntimeConfig['os'] = 'linux'): ShortcutsManager {
+function createManager(
+  os: RuntimeConfig['os'] = 'linux',
+  platform: RuntimeConfig['platform'] = 'desktop',
+): ShortcutsManager {
   modalStack = new ModalStack()
-  const config = { os, platform: 'desktop' } as RuntimeConfig
+  const config = { os, platform } as RuntimeConfig
   const services = { config, modalStack, appStorage: new BrowserStorage(), notification: new NotificationService() }
   return new ShortcutsManager(services)
 }
@@ -194,12 +197,14 @@ test.each([
 })
 
 test.each([
-  { os: 'mac', keys: ['⌘', 'N'] },
-  { os: 'linux', keys: ['Ctrl', 'N'] },
-] as const)('hints on $os show $keys', ({ os, keys }) => {
-  const manager = createManager(os)
+  { os: 'mac', platform: 'desktop', keys: ['⌘', 'N'] },
+  { os: 'linux', platform: 'desktop', keys: ['Ctrl', 'N'] },
+  // The browser opens a window of its own with them.
+  { os: 'linux', platform: 'web', keys: [] },
+] as const)('hints on $os ($platform) show $keys', ({ os, platform, keys }) => {
+  const manager = createManager(os, platform)
   const hint = document.createElement('div')
   hint.innerHTML = manager.getShortcutTooltipString(manager.availableShortcuts.NEW_DOCUMENT, '<i>Page</i>')
   expect([...hint.querySelectorAll('.tooltip-button')].map(key => key.textContent)).toEqual(keys)
-  expect(hint.querySelector('i')).toBeNull()
+  expect(hint.textContent).toContain('<i>Page</i>')
 })
