@@ -1,5 +1,5 @@
 import { sortedLastIndexBy } from 'lodash-es'
-import type { DeletionTerms, LostRevisions } from '@/shared/cloud/contract'
+import type { DeletionTerms, LostRevisions, ReturnedRow } from '@/shared/cloud/contract'
 import { Refusal } from '../http/Refusal'
 import type { Publications } from '../sharing/Publications'
 import type { SecretBox } from '../storage/SecretBox'
@@ -15,6 +15,18 @@ export interface Scope {
 export interface StoredRecord {
   id: string
   [field: string]: unknown
+}
+
+/** As a device sends it. The two fields are not stored with the record. */
+interface SentRecord extends StoredRecord {
+  baseRevision?: unknown
+  returned?: ReturnedRow
+}
+
+interface StoredRow {
+  revision: number
+  body: string
+  isDeleted: 0 | 1
 }
 
 export interface Written {
@@ -93,6 +105,22 @@ export class Records {
     }
   }
 
+  /** Of these records those that a device has sent back, by their ids. */
+  findReturned({ userId, vaultId }: Scope, kind: Kind, ids: string[]): Record<string, ReturnedRow> {
+    const rows = this.storage.all<{ id: string; lostRevision: number; start: number; isUnchanged: 0 | 1 }>(
+      `SELECT id, lostRevision, start, unchangedAs IS revision AS isUnchanged
+       FROM returned JOIN records USING (userId, vaultId, kind, id)
+       WHERE userId = ? AND vaultId = ? AND kind = ? AND id IN (SELECT value FROM json_each(?))`,
+      ...[userId, vaultId, kind, JSON.stringify(ids)],
+    )
+    return Object.fromEntries(
+      rows.map(({ id, lostRevision: revision, start, isUnchanged }) => [
+        id,
+        { revision, start, isUnchanged: isUnchanged === 1 },
+      ]),
+    )
+  }
+
   hasVault(userId: string, vaultId: string): boolean {
     return this.find({ userId, vaultId: '' }, 'vaults', vaultId) !== undefined
   }
@@ -142,34 +170,39 @@ export class Records {
   }
 
   /** Stores whole records. One that exists is replaced. */
-  create(scope: Scope, kind: Kind, records: StoredRecord[]): Written[] {
+  create(scope: Scope, kind: Kind, records: SentRecord[]): Written[] {
     return this.storage.together(() =>
-      records.map(({ baseRevision, ...record }) => {
+      records.map(({ baseRevision, returned, ...record }) => {
         const stored = this.find(scope, kind, record.id)
         requireUnchanged(stored, baseRevision)
-        return this.writeSettled(scope, kind, record, stored)
+        if (!stored && returned) this.requireNotDeletedSince(scope, kind, record.id, returned)
+        return this.noteReturned(scope, kind, this.writeSettled(scope, kind, record, stored), returned)
       }),
     )
   }
 
   /** Sets the given fields of stored records. A deleted one stays so, which the writer learns with its next pull. */
-  update(scope: Scope, kind: Kind, changes: StoredRecord[]): Written[] {
+  update(scope: Scope, kind: Kind, changes: SentRecord[]): Written[] {
     return this.storage.together(() =>
-      changes.map(({ baseRevision, ...change }) => {
+      changes.map(({ baseRevision, returned, ...change }) => {
         const stored = this.find(scope, kind, change.id)
         requireUnchanged(stored, baseRevision)
-        if (stored) return this.writeSettled(scope, kind, { ...stored, ...change }, stored)
+        if (stored) {
+          const written = this.writeSettled(scope, kind, { ...stored, ...change }, stored)
+          return this.noteReturned(scope, kind, written, returned)
+        }
         if (!this.row(scope, kind, change.id)) throw new Refusal(404, `unknown record ${change.id}`)
         return { id: change.id }
       }),
     )
   }
 
+  /** That a record was deleted which is unknown here is noted only for a writer who knows that it is unknown. */
   delete(scope: Scope, kind: Kind, id: string, { baseRevision, unchangedSince }: DeletionTerms = {}): Written {
     const { storage } = this
     const { userId, vaultId } = scope
     const stored = this.find(scope, kind, id)
-    if (!stored) return { id }
+    if (!stored && (baseRevision !== null || this.row(scope, kind, id))) return { id }
     requireUnchanged(stored, baseRevision)
     if (kind === 'vaults' && unchangedSince !== undefined) this.requireQuiet(userId, id, unchangedSince)
     return storage.together(() => {
@@ -186,6 +219,30 @@ export class Records {
     })
   }
 
+  /** The device does not know yet that another one has deleted the record after that revision. */
+  private requireNotDeletedSince(scope: Scope, kind: Kind, id: string, { revision }: ReturnedRow): void {
+    if ((this.row(scope, kind, id)?.revision ?? 0) > revision) throw new Refusal(409, 'deleted meanwhile')
+  }
+
+  private noteReturned(
+    { userId, vaultId }: Scope,
+    kind: Kind,
+    written: Written,
+    returned: ReturnedRow | undefined,
+  ): Written {
+    if (!returned) return written
+    const { id, revision = null } = written
+    const row = [returned.revision, returned.start, returned.isUnchanged ? revision : null]
+    // What was joined holds the later of two states.
+    this.storage.run(
+      `INSERT INTO returned VALUES (?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET
+         lostRevision = iif(start = excluded.start, max(lostRevision, excluded.lostRevision), excluded.lostRevision),
+         start = excluded.start, unchangedAs = excluded.unchangedAs`,
+      ...[userId, vaultId, kind, id, ...row],
+    )
+    return written
+  }
+
   private requireQuiet(userId: string, vaultId: string, since: number): void {
     const isNews = 'userId = ? AND vaultId = ? AND isDeleted = 0 AND receivedAt >= ?'
     const news = this.storage.one(`SELECT 1 FROM records WHERE ${isNews} LIMIT 1`, userId, vaultId, since)
@@ -196,8 +253,8 @@ export class Records {
     return this.storage.one<{ seq: number }>("SELECT seq FROM sqlite_sequence WHERE name = 'records'")?.seq ?? 0
   }
 
-  private row({ userId, vaultId }: Scope, kind: Kind, id: string): { body: string; isDeleted: 0 | 1 } | undefined {
-    return this.storage.one(`SELECT body, isDeleted FROM records ${whereOne}`, userId, vaultId, kind, id)
+  private row({ userId, vaultId }: Scope, kind: Kind, id: string): StoredRow | undefined {
+    return this.storage.one(`SELECT revision, body, isDeleted FROM records ${whereOne}`, userId, vaultId, kind, id)
   }
 
   /**

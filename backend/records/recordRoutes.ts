@@ -10,6 +10,7 @@ import { requireSealed } from './requireSealed'
 import { batchShape, largeBody, recordShape, withId } from './shapes'
 
 const revisionsShape = z.array(z.number()).max(mostExcepted + 1)
+const idsShape = z.array(z.string()).max(1000)
 const withSince = z.object({ since: z.coerce.number().default(0) })
 const withTerms = z.object({
   baseRevision: z.union([z.literal('null').transform(() => null), z.coerce.number()]).optional(),
@@ -63,6 +64,8 @@ function routesOf(backend: Backend, root: string, kind: Kind): void {
     const batch = read(batchShape, body)
     return save(caller, batch.records, batch.create)
   })
+
+  server.post(`${root}/returned`, ({ caller, body }) => records.findReturned(caller, kind, read(idsShape, body)))
 
   /** Answers only ids and revisions. The writer has the rest, and after a first upload all of it would come back. */
   function save(caller: Caller, changes: StoredRecord[], create: boolean): Written[] {

@@ -96,4 +96,15 @@ export const schemaSteps = [
   // The first revision of each start, and the last one before it. A revision between the two was given by a database
   // that was lost, before a backup took its place.
   `CREATE TABLE starts (first INTEGER PRIMARY KEY, before INTEGER NOT NULL);`,
+  // Records that a device has sent back after a backup was put back: which lost revision they hold (`ReturnedRow`).
+  `CREATE TABLE returned (
+     userId TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+     vaultId TEXT NOT NULL,
+     kind TEXT NOT NULL,
+     id TEXT NOT NULL,
+     lostRevision INTEGER NOT NULL,
+     start INTEGER NOT NULL,
+     unchangedAs INTEGER,
+     PRIMARY KEY (userId, vaultId, kind, id)
+   );`,
 ]

@@ -17,7 +17,7 @@ const page = (id: string, content = `<p>${id}</p>`): Row => ({ id, title: id, co
 const agreeOn = (table: string, rows: object[]) =>
   Promise.all(devices.map(device => expect.poll(() => device.list(table), patiently).toMatchObject(rows)))
 
-test.each(['plain'])(
+test.each(['plain', 'encrypted'])(
   'after a backup is put back, the %s cloud gets all that a device has, and nothing that was deleted',
   async kind => {
     const account = await backend.register()
@@ -43,12 +43,11 @@ test.each(['plain'])(
     await agreeOn('documents', present)
     for (const device of devices) await device.synced()
     phone.line.cut()
-    const text = kind === 'plain' ? '<p>new, and unsent</p>' : '<p>new</p>'
-    if (kind === 'plain') await phone.save('documents', { id: 'new', content: text })
+    present[2] = { id: 'new', content: '<p>new, and unsent</p>' }
+    await phone.save('documents', present[2])
 
     await putBack()
     phone.line.mend()
-    present[2] = { id: 'new', content: text }
     await agreeOn('documents', present)
 
     const tablet = await Device.join(backend, account)
@@ -64,6 +63,50 @@ test.each(['plain'])(
         .poll(() => tablet.window.ask('database retrieve decrypted image', asked), patiently)
         .toBe(btoa(bytes))
     }
+    for (const device of devices) await device.synced()
+  },
+  90_000,
+)
+
+test.each(['laptop', 'phone'])(
+  'after a backup is put back, the latest that any device had counts, also when the %s comes first',
+  async first => {
+    const account = await backend.register()
+    const laptop = await Device.join(backend, account, { hasFolder: true })
+    devices.push(laptop)
+    await laptop.save('documents', page('old', '<p>one</p><p>two</p>'))
+    await laptop.synced()
+    const phone = await Device.join(backend, account)
+    devices.push(phone)
+    await agreeOn('documents', [{ id: 'old' }])
+    const putBack = await backend.backUp()
+
+    await laptop.save('documents', page('gone'))
+    await laptop.save('images', { id: 'photo', name: 'tram', ext: 'png', entityId: 'old', data: btoa('bytes') })
+    await laptop.save('documents', page('new', '<p>Call Ada today</p><p>Buy milk</p>'))
+    await laptop.save('documents', { id: 'old', content: '<p>one</p><p>two and more</p>' })
+    await agreeOn('documents', [{ id: 'gone' }, { id: 'new' }, { id: 'old', content: '<p>one</p><p>two and more</p>' }])
+    await agreeOn('images', [{ id: 'photo' }])
+    phone.line.cut()
+    await laptop.delete('documents', 'gone')
+    await laptop.delete('images', 'photo')
+    await laptop.save('documents', { id: 'new', content: '<p>Phone Ada tomorrow</p>' })
+    await laptop.save('documents', { id: 'old', content: '<p>quite another</p>' })
+    await laptop.synced()
+    laptop.line.cut()
+
+    await putBack()
+    const inOrder = first === 'laptop' ? [laptop, phone] : [phone, laptop]
+    for (const { line } of inOrder) {
+      const asked = line.requests.length
+      line.mend()
+      await vi.waitUntil(() => line.requests.slice(asked).some(({ path }) => path.endsWith('/initialize')), patiently)
+    }
+    await agreeOn('documents', [
+      { id: 'new', content: '<p>Phone Ada tomorrow</p>' },
+      { id: 'old', content: '<p>quite another</p>' },
+    ])
+    await agreeOn('images', [])
     for (const device of devices) await device.synced()
   },
   90_000,

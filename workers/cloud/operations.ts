@@ -40,6 +40,8 @@ export function createOperations(cloud: CloudService): CloudOperations {
     'cloud delete': ({ entity, payload: { id, vaultId, baseRevision, unchangedSince } }) =>
       withService(entity, service => service.delete(id, vaultId, { baseRevision, unchangedSince })),
 
+    'cloud list returned': ({ entity, payload: { ids, vaultId } }) =>
+      withService(entity, service => service.listReturned(ids, vaultId)),
     'cloud find lost revisions': ({ revisions }) => cloud.http.request('POST', lostPath, { body: revisions }),
 
     'cloud fetch feed': ({ url }) =>

@@ -1,6 +1,6 @@
 import type { CloudRecord, CloudResponse } from '../bus/requests/cloud'
 import type { CloudHttp } from './CloudHttp'
-import { apiRoot, type DeletionTerms } from './contract'
+import { apiRoot, type DeletionTerms, type ReturnedRow } from './contract'
 
 export type VaultId = string | null | undefined
 
@@ -31,6 +31,10 @@ export class CloudEntityService {
 
   listDeleteChanges(vaultId: VaultId, since?: number): Promise<CloudResponse<CloudRecord[]>> {
     return this.http.request('GET', `${this.APIRoot(vaultId)}/deletechanges`, { query: { since } })
+  }
+
+  listReturned(ids: string[], vaultId: VaultId): Promise<CloudResponse<Record<string, ReturnedRow>>> {
+    return this.http.request('POST', `${this.APIRoot(vaultId)}/returned`, { body: ids })
   }
 
   save(record: CloudRecord, options?: CloudSaveOptions, vaultId?: VaultId): Promise<CloudResponse<CloudRecord>> {

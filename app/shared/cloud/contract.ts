@@ -25,6 +25,16 @@ export interface LostRevisions {
   before: number
 }
 
+/** Goes with a record that a device sends back after that: what the device had of it. */
+export interface ReturnedRow {
+  /** The lost revision. */
+  revision: number
+  /** The backend's last start that the device knew. Two that knew the same had their revisions from one history. */
+  start: number
+  /** The record is as it was in that revision, and nobody has written it since. */
+  isUnchanged: boolean
+}
+
 /** Names the version of the application that asks, so that an account can keep out those that are too old for it. */
 export const versionHeader = 'velnor-version'
 

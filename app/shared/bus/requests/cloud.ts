@@ -8,7 +8,7 @@ import type {
   GoogleEventsQuery,
   InGoogleCalendar,
 } from '../../integrations'
-import type { DeletionTerms, LostRevisions } from '../../cloud/contract'
+import type { DeletionTerms, LostRevisions, ReturnedRow } from '../../cloud/contract'
 import type { Credentials } from '../../records'
 import type { LinearCloudRequests } from '../../linear'
 import type { Request } from '../requests'
@@ -110,6 +110,11 @@ export interface CloudRequests extends JiraCloudRequests, LinearCloudRequests {
 
   /** What the backend no longer knows of these revisions. */
   'cloud find lost revisions': Request<{ revisions: number[] }, CloudResponse<{ lost: LostRevisions | null }>>
+  /** Which of these records a device has sent back since, by their ids. */
+  'cloud list returned': Request<
+    CloudCall<{ vaultId: string; ids: string[] }>,
+    CloudResponse<Record<string, ReturnedRow>>
+  >
 
   'github integration request': Request<GithubRestRequest, GithubRestAnswer>
 

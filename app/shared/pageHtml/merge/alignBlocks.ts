@@ -37,7 +37,7 @@ export function alignBlocks(base: readonly PageNode[], side: readonly PageNode[]
 }
 
 /** Null unless both are tasks. */
-function isSameTask(one: PageNode, other: PageNode): boolean | null {
+export function isSameTask(one: PageNode, other: PageNode): boolean | null {
   const [id, otherId] = [taskIdOf(one), taskIdOf(other)]
   return id && otherId ? id === otherId : null
 }
@@ -50,6 +50,6 @@ function isSimilar(former: PageNode, block: PageNode): boolean {
   return formerWords.length > 0 && words.join(' ').startsWith(formerWords.join(' '))
 }
 
-function wordsOf(node: PageNode): string[] {
+export function wordsOf(node: PageNode): string[] {
   return typeof node === 'string' ? (node.match(/\S+/g) ?? []) : node.children.flatMap(wordsOf)
 }

@@ -71,3 +71,9 @@ export function isLine(element: PageElement): boolean {
 export function isContainer({ name }: PageElement): boolean {
   return /^(?:ul|ol|li|blockquote|table|tbody|tr|td|th)$/.test(name)
 }
+
+/** Whether it holds neither words nor anything to look at. */
+export function isBlank(node: PageNode): boolean {
+  if (typeof node === 'string') return !node.trim()
+  return (isLine(node) || isContainer(node)) && node.children.every(isBlank)
+}

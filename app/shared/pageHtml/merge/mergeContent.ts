@@ -25,7 +25,7 @@ export function mergeContent(base: PageHtml, ours: PageHtml, theirs: PageHtml, o
   const tasks = mergeTasks(...pages, onSameWords)
   const [former, our, their] = pages.map(blocks => withTasks(blocks, tasks)) as [Blocks, Blocks, Blocks]
   const merged = mergeBlocks(former, our, their, onSameWords)
-  return withEachTaskOnce(merged, new Map()).map(htmlOf).join('') || '<p></p>'
+  return withEachTaskOnce(merged).map(htmlOf).join('') || '<p></p>'
 }
 
 function mergeTasks(base: Blocks, ours: Blocks, theirs: Blocks, onSameWords: () => void): Tasks {
@@ -41,7 +41,7 @@ function mergeTasks(base: Blocks, ours: Blocks, theirs: Blocks, onSameWords: () 
 }
 
 /** The tasks by their ids. If two have the same id, nobody knows which is meant, and both are left out. */
-function findTasks(blocks: Blocks): Map<string | undefined, PageElement> {
+export function findTasks(blocks: Blocks): Map<string | undefined, PageElement> {
   const list = (nodes: Blocks): PageElement[] =>
     nodes.flatMap(node =>
       typeof node === 'string' ? [] : isContainer(node) ? list(node.children) : isTask(node) ? node : [],
@@ -56,7 +56,7 @@ function findTasks(blocks: Blocks): Map<string | undefined, PageElement> {
   return tasks
 }
 
-function withTasks(blocks: Blocks, tasks: Tasks): Blocks {
+export function withTasks(blocks: Blocks, tasks: Tasks): Blocks {
   if (!tasks.size) return blocks
   return blocks.map(node => {
     if (typeof node === 'string') return node
@@ -69,7 +69,7 @@ function withTasks(blocks: Blocks, tasks: Tasks): Blocks {
  * A task that both sides have moved is there twice by now. The second one is removed, or becomes a task of its own if
  * it differs from the first.
  */
-function withEachTaskOnce(blocks: Blocks, seen: Map<string, string>): Blocks {
+export function withEachTaskOnce(blocks: Blocks, seen = new Map<string, string>()): Blocks {
   return blocks.flatMap(node => {
     if (typeof node === 'string' || !isContainer(node)) return node
     const id = taskIdOf(node)

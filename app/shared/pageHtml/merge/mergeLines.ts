@@ -1,5 +1,5 @@
 import { diffLists, type Difference } from '../../diffLists'
-import { htmlOf, openingOf, type PageNode } from './elements'
+import { htmlOf, openingOf, readElements, type PageNode } from './elements'
 
 /** A word with its signs, the blanks between two words, or an element such as a link to a page. */
 interface Word {
@@ -37,6 +37,25 @@ export function mergeLines(baseLine: Line, ourLine: Line, theirLine: Line, onSam
 /** Whether `line` holds all words of the other in a row, as "Oslo in May" holds "Oslo". */
 export function holdsLine(line: Line, other: Line): boolean {
   return holds(wordsOf(line), wordsOf(other))
+}
+
+/** What both lines say. Of a word that one of them has only begun it is the beginning. */
+export function sharedLine(ourLine: Line, theirLine: Line): PageNode[] {
+  const [ours, theirs] = [wordsOf(ourLine), wordsOf(theirLine)]
+  const shared: Word[] = []
+  const share = (our: Word | undefined, their: Word | undefined) => {
+    if (!our || !their) return
+    const [text] = [our.text, their.text].filter((text, index, both) => both[1 - index]!.startsWith(text))
+    if (text) shared.push({ text, marks: our.marks.filter(mark => their.marks.includes(mark)) })
+  }
+  let [next, theirNext] = [0, 0]
+  const end = { from: ours.length, to: ours.length, newFrom: theirs.length, newTo: theirs.length }
+  for (const { from, to, newFrom, newTo } of [...diffLists(textsOf(ours), textsOf(theirs)), end]) {
+    for (; next < from; next++, theirNext++) share(ours[next], theirs[theirNext])
+    if (from < to && newFrom < newTo) share(ours[from], theirs[newFrom])
+    ;[next, theirNext] = [to, newTo]
+  }
+  return readElements(writeWords(shared))
 }
 
 /** What one side made of the line. It is gone through once, from the first word of the base to the last. */

@@ -6,7 +6,7 @@ import type {
   LoadedEntity,
   RequestedEntity,
 } from '@/shared/bus/requests/cloud'
-import { longestTransfer } from '@/shared/cloud/contract'
+import { longestTransfer, type ReturnedRow } from '@/shared/cloud/contract'
 import type { WorkerContext } from '../../context'
 
 type Reply<Data> = Promise<Partial<CloudResponse<Data>>>
@@ -34,6 +34,10 @@ export class CloudWrapper {
     return this.ask('initialLoadDeleteChanges', 'cloud initial load delete changes', { vaultId, requestedEntities })
   }
 
+  listReturned(vaultId: string, ids: string[]): Reply<Record<string, ReturnedRow>> {
+    return this.ask('listReturned', 'cloud list returned', { vaultId, ids })
+  }
+
   listDeleteChanges(vaultId: string, timestamp: number): Reply<CloudRecord[]> {
     return this.ask('listDeleteChanges', 'cloud list delete changes', { vaultId, timestamp })
   }
@@ -52,7 +56,7 @@ export class CloudWrapper {
     return this.ask('createBatch', 'cloud save batch', payload, longestTransfer)
   }
 
-  delete(id: string, vaultId: string, baseRevision?: number): Reply<unknown> {
+  delete(id: string, vaultId: string, baseRevision?: number | null): Reply<unknown> {
     return this.ask('delete', 'cloud delete', { vaultId, id, baseRevision })
   }
 

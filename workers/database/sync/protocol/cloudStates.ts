@@ -1,3 +1,4 @@
+import type { ReturnedRow } from '@/shared/cloud/contract'
 import type { Database } from '../../layer/Database'
 import type { WriteTransaction } from '../../layer/Transaction'
 import { recordKey } from '../changeSets/readChangesSince'
@@ -20,8 +21,13 @@ export interface CloudState {
    * changed since then can be joined. Only of records that `keepsRows`.
    */
   row?: SyncedRecord
-  /** The cloud has forgotten the row, since a backup was put back that does not have it. */
-  isLost?: boolean
+  /**
+   * The cloud has forgotten the record, or its deletion, since a backup was put back. This is what the device had of it,
+   * until it has sent that or has joined it with what is there by then.
+   */
+  lost?: LostRow
+  /** Of a deleted record: the `updatedAt` that it had. */
+  deletedState?: unknown
   /** A row that was sent after that one and not answered. The cloud may have it. */
   sentRow?: SyncedRecord
   /** The row had the proof of an encrypted vault. A later row without one is not from a device of the account. */
@@ -35,6 +41,12 @@ export interface CloudState {
   isTooLarge?: boolean
   /** Of a deleted page of a day: that day. Images and versions that arrive for it go to the day's present page. */
   day?: string
+}
+
+interface LostRow extends Pick<ReturnedRow, 'revision' | 'start'> {
+  row?: SyncedRecord
+  /** It has been joined with a row that another device had sent back from this lost revision, or with 0 with any other. */
+  joinedWith?: number
 }
 
 /** By the records' ids. */

@@ -1,4 +1,5 @@
-import type { LostRevisions } from '@/shared/cloud/contract'
+import { compact } from 'lodash-es'
+import type { LostRevisions, ReturnedRow } from '@/shared/cloud/contract'
 import { idsOf } from '../../base/Fields'
 import { recordKey } from '../changeSets/readChangesSince'
 import { readCloudStates, type CloudState } from '../protocol/cloudStates'
@@ -28,6 +29,9 @@ export interface Held {
   /** What the cloud had last, and what was sent after it without an answer, in the clear. Only for a changed record. */
   cloudRow?: SyncedRecord
   sentRow?: SyncedRecord
+  /** What it had before a backup was put back (`CloudState.lost`), and what another device has sent back since. */
+  lostRow?: SyncedRecord
+  returned?: ReturnedRow
 }
 
 /** What a pull decides for one record. `storeArrivals` then stores it. */
@@ -66,19 +70,19 @@ export async function readHeld(pull: Pull, service: SyncableService, ids: string
 
 async function openCloudRows({ vaultId }: Pull, service: SyncableService, held: Held[]): Promise<void> {
   const changed = held.filter(({ edit, state }) => edit || state.owed)
-  const [rows, sentRows] = await Promise.all(
-    (['row', 'sentRow'] as const).map(async name => {
-      const opened = await openRecords(
-        service,
-        vaultId,
-        changed.flatMap(({ state }) => state[name] ?? []),
-      )
-      return new Map(opened.map(row => [row.id, row]))
-    }),
-  )
+  const open = async (rows: (SyncedRecord | undefined)[]) => {
+    const opened = await openRecords(service, vaultId, compact(rows))
+    return new Map(opened.map(row => [row.id, row]))
+  }
+  const [rows, sentRows, lostRows] = await Promise.all([
+    open(changed.map(({ state }) => state.row)),
+    open(changed.map(({ state }) => state.sentRow)),
+    open(changed.map(({ state }) => state.lost?.row)),
+  ])
   for (const record of changed) {
-    record.cloudRow = rows!.get(record.id)
-    record.sentRow = sentRows!.get(record.id)
+    record.cloudRow = rows.get(record.id)
+    record.sentRow = sentRows.get(record.id)
+    record.lostRow = lostRows.get(record.id)
   }
 }
 

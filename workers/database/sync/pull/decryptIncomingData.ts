@@ -42,7 +42,7 @@ export async function decryptIncomingData(
   })
 
   // A backup can be from before the account had keys.
-  const refused = rows.flatMap(({ id }, index) => (results[index] || states.get(id)?.isLost ? [] : id))
+  const refused = rows.flatMap(({ id }, index) => (results[index] || states.get(id)?.lost ? [] : id))
   if (refused.length > 0) {
     const error = new Error(`Rows of ${tableName} were changed or damaged in the cloud: ${refused.join(', ')}`)
     const message = 'Damaged data from the cloud was refused. What is on this device stays as it is.'

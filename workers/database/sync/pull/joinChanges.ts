@@ -1,5 +1,5 @@
+import { joinContent } from '@/shared/pageHtml/merge/joinContent'
 import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
-import { plainWords } from '@/shared/pageHtml/plainWords'
 import { joinHeaders } from '@/shared/vaultFolder'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import { joinTexts, joinValues } from './joinValues'
@@ -32,24 +32,12 @@ export function joinChanges(
   return { joined, hasSameWords }
 }
 
-/**
- * Where the text from which both began is not known, all that either side has stays. If one has all words of the other, it
- * is enough: joined, they would stand there twice.
- */
+/** Where the text from which both began is not known, all that either side has stays. */
 function joinPages(base: unknown, first: unknown, second: unknown, onSameWords: () => void): unknown {
-  if (typeof base === 'string') return mergeTexts(base, first, second, onSameWords)
-  const whole = [first, second].find((text, index, both) => holdsWords(text, both[1 - index]))
-  if (whole === undefined) return mergeTexts(base, first, second, onSameWords)
+  const areTexts = typeof first === 'string' && typeof second === 'string'
+  if (typeof base === 'string' || !areTexts) return mergeTexts(base, first, second, onSameWords)
   onSameWords()
-  return whole
-}
-
-/** In the same order. */
-function holdsWords(text: unknown, other: unknown): boolean {
-  const [words, others] = [text, other].map(html => plainWords(String(html)).match(/[\p{L}\p{N}]+/gu) ?? [])
-  let found = 0
-  for (const word of words!) if (word === others![found]) found++
-  return found === others!.length
+  return joinContent(first, second)
 }
 
 export function mergeTexts(base: unknown, first: unknown, second: unknown, onSameWords?: () => void): unknown {

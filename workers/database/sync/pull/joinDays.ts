@@ -2,6 +2,7 @@ import { diffLists } from '@/shared/diffLists'
 import { alignBlocks } from '@/shared/pageHtml/merge/alignBlocks'
 import {
   htmlOf,
+  isBlank,
   isContainer,
   isLine,
   isTask,
@@ -121,11 +122,6 @@ function fold(blocks: readonly Block[]): PageNode[] {
     nodes.push(list ? { ...list, children: items } : node)
   }
   return nodes
-}
-
-function isBlank(node: PageNode): boolean {
-  if (typeof node === 'string') return !node.trim()
-  return (isLine(node) || isContainer(node)) && node.children.every(isBlank)
 }
 
 /** Its words and their form. Ids are given anew on every device, and of an item the first line counts. */

@@ -8,7 +8,7 @@ import { dayOf, listPagesOfDays } from './mergeDailyDocs'
 import { hasUnsentText, keepDeleted } from './resolveRow'
 import { storeArrivals } from './storeArrivals'
 
-const gone = { revision: null, isSealed: false, row: undefined, sentRow: undefined, isLost: undefined }
+const gone = { revision: null, isSealed: false, row: undefined, sentRow: undefined, lost: undefined }
 /** How often a deletion is prepared again when a person has changed something in between. */
 const ATTEMPTS = 5
 
@@ -19,9 +19,9 @@ const ATTEMPTS = 5
 export async function receiveDeletions(pull: Pull, service: SyncableService, rows: SyncedRecord[]): Promise<void> {
   const states = await readCloudStates(pull.database, service.tableName, idsOf(rows))
   const isNews = ({ id, revision }: SyncedRecord) => {
-    const { revision: known, isLost } = states.get(id) ?? {}
+    const { revision: known, lost } = states.get(id) ?? {}
     // What was made again after it was deleted is not deleted by a backup from before.
-    return isLost ? Number(revision) > (pull.lost?.after ?? 0) : known !== null
+    return lost ? Number(revision) > (pull.lost?.after ?? 0) : known !== null
   }
   const ids = idsOf(rows.filter(isNews))
   if (ids.length === 0) return

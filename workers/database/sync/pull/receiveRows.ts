@@ -2,9 +2,9 @@ import { chunk, remove } from 'lodash-es'
 import { idsOf } from '../../base/Fields'
 import { readCloudStates } from '../protocol/cloudStates'
 import { lastPushOf } from '../protocol/SyncContext'
-import { keptRow } from '../services/recordFields'
+import { isSame, keptRow } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
-import { replaceRestored, withoutLostBase } from './afterBackup'
+import { listReturned, replaceRestored, withCommonRow } from './afterBackup'
 import { readHeld, unchanged, type Arrival, type Held, type Pull } from './Arrival'
 import { followMergedDays, moveAttachments } from './followMergedDays'
 import { listPagesOfDays, mergeDailyDocs } from './mergeDailyDocs'
@@ -57,11 +57,14 @@ export async function receiveRows(
     )
     const others = [...idsOf([...twins.values()]), ...(await listPagesOfDays(pull, service, group))]
     const ids = [...new Set([...idsOf(group), ...others])]
+    const lostIds = idsOf(group).filter(id => states.get(id)?.lost)
+    const returned = await listReturned(pull, service, lostIds)
 
     await service.indexedDB.writes.inTurn(pull.vaultId, ids, async () => {
       const arrivals = (await readHeld(pull, service, ids)).map((held, index) => {
         const row = group[index]
-        return row ? arrive(pull, service, held, revisionOf(row), opened[index] ?? null) : unchanged(held, {})
+        if (!row) return unchanged(held, {})
+        return arrive(pull, service, { ...held, returned: returned[row.id] }, revisionOf(row), opened[index] ?? null)
       })
       if (service.tableName === 'documents') mergeDailyDocs(arrivals)
       joinTwins(arrivals, twins, idsOf(takenOver))
@@ -84,10 +87,11 @@ function arrive(pull: Pull, service: SyncableService, held: Held, revision: numb
 
   const lastPush = lastPushOf(pull.syncContext, service.tableName)
   const opened = withoutUnprovedSharing(pull, held, row)
-  const { owed, ...resolution } = resolveRow(service, withoutLostBase(held), opened, lastPush)
+  const { owed, ...resolution } = resolveRow(service, withCommonRow(held, row), opened, lastPush)
   // Whoever has sent the record of a lost picture may not have had its bytes.
-  const { dataStamp } = opened
-  const owesBytes = held.state.isLost && dataStamp && held.stored?.['dataStamp'] === dataStamp
+  const owesBytes =
+    held.state.lost && service.tableName === 'images' && isSame(held.stored?.['dataStamp'], opened['dataStamp'])
+  const { lost } = held.state
   return {
     ...held,
     ...resolution,
@@ -95,7 +99,8 @@ function arrive(pull: Pull, service: SyncableService, held: Held, revision: numb
     state: {
       ...held.state,
       ...{ revision, isSealed: row.isProved, owed: owesBytes ? [...(owed ?? []), 'dataStamp'] : owed },
-      ...{ row: keptRow(service, row.sealed), sentRow: undefined, isLost: undefined },
+      ...{ row: keptRow(service, row.sealed), sentRow: undefined },
+      lost: lost && owed && { ...lost, joinedWith: held.returned?.revision ?? 0 },
     },
   }
 }

@@ -72,7 +72,7 @@ function findFormerRow(
 
 /** Whether the record holds a text that no other device has. */
 export function hasUnsentText(service: SyncableService, held: Held): boolean {
-  return listChangedHere(service, held, held.cloudRow).includes('content')
+  return listChangedHere(service, held, held.lostRow ?? held.cloudRow).includes('content')
 }
 
 /**

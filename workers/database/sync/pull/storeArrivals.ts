@@ -41,7 +41,9 @@ export async function storeArrivals(pull: Pull, service: SyncableService, arriva
       ...versions.map(version => toChange('versions', null, version)),
     ]
     const states: CloudState[] = [
-      ...arrivals.map(({ state }) => state),
+      ...arrivals.map(({ record, stored, row, state }) =>
+        record ? state : { ...state, deletedState: (stored ?? row?.opened)?.updatedAt ?? state.deletedState },
+      ),
       ...versions.map(({ id }) => ({ table: 'versions', key: id, revision: null, owed: [] })),
     ]
 

@@ -78,6 +78,6 @@ export function stateAfter(outcome: Outcome): CloudState {
     return { ...state, ...(isUnknownThere && { revision: null }), owed: fields, isTooLarge: isTooLarge(outcome) }
   }
   const revision = type === ChangeType.DELETE ? null : Number(answer?.['revision'])
-  const rows = { row: type === ChangeType.DELETE ? undefined : state.sentRow, sentRow: undefined, isLost: undefined }
+  const rows = { row: type === ChangeType.DELETE ? undefined : state.sentRow, sentRow: undefined, lost: undefined }
   return { ...state, ...rows, revision, isSealed: 'sealProof' in body, owed: undefined, isTooLarge: false }
 }

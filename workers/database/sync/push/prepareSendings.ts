@@ -1,3 +1,4 @@
+import type { ReturnedRow } from '@/shared/cloud/contract'
 import { ChangeType } from '@/shared/records'
 import { bodyOf } from '../../base/Fields'
 import { isInCloud, readCloudStates, type CloudState } from '../protocol/cloudStates'
@@ -52,7 +53,8 @@ export async function prepareSendings(
       await refuseForSize(session, service, change, state)
       prepared.settled.push({ ...state, owed: change.fields, isTooLarge: true })
     } else if (isSent) {
-      prepared.sendings.push({ ...change, state, body: { id: edit.key } })
+      const deletedState = change.obj ? undefined : (edit.base?.updatedAt ?? state.deletedState)
+      prepared.sendings.push({ ...change, state: { ...state, deletedState }, body: { id: edit.key } })
     } else if (state.owed) prepared.settled.push({ ...state, owed: undefined })
   }
 
@@ -65,6 +67,7 @@ export async function prepareSendings(
     sending.body = toBody(service, sending, record)
     const { isWhole, state, body } = sending
     sending.state = { ...state, sentRow: keptRow(service, isWhole ? body : { ...state.row, ...body }) }
+    if (state.lost) body['returned'] = toReturned(sending)
   }
   return prepared
 }
@@ -101,7 +104,7 @@ function toLocalChange(
   state: CloudState,
 ): LocalChange | null {
   if (!obj) {
-    const isDeletion = (type === ChangeType.DELETE || state.owed) && state.revision !== null
+    const isDeletion = (type === ChangeType.DELETE || state.owed) && (state.revision !== null || state.lost)
     return isDeletion ? { type: ChangeType.DELETE, key, obj, fields: [] } : null
   }
   // A record that is encrypted here only now can be encrypted in the cloud already.
@@ -109,7 +112,19 @@ function toLocalChange(
   const touched = type === ChangeType.CREATE ? Object.keys(obj).filter(field => isNews(service, field)) : news
   const fields = [...new Set([...touched, ...(state.owed ?? [])])]
   if (fields.length === 0 && (isInCloud(state) || !state.owed)) return null
-  return { type: isInCloud(state) ? ChangeType.UPDATE : ChangeType.CREATE, key, obj, fields }
+  return {
+    type: isInCloud(state) ? ChangeType.UPDATE : ChangeType.CREATE,
+    key,
+    obj,
+    fields,
+    isLost: Boolean(state.lost),
+  }
+}
+
+/** Tells which state this device sends back of a lost record: another one may have a later state, or have deleted it. */
+function toReturned({ obj, state }: Sending): ReturnedRow {
+  const { revision, start, row } = state.lost!
+  return { revision, start, isUnchanged: row?.updatedAt === obj?.updatedAt }
 }
 
 /** An update names whole fields, with null for one that is gone. */

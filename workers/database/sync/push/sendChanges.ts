@@ -69,7 +69,8 @@ async function sendBatch(
   }
 
   function syncLocalChange({ type, key, body, state }: Sending): Promise<CloudResponse> {
-    if (type === ChangeType.DELETE) return reach(cloud.delete(key, vaultId, state.revision ?? undefined))
+    const revision = state.revision ?? (state.lost ? null : undefined)
+    if (type === ChangeType.DELETE) return reach(cloud.delete(key, vaultId, revision))
     return reach(cloud.save(body, { create }, vaultId))
   }
 

@@ -16,7 +16,9 @@ export async function attachImageBytes(context: WorkerContext, vaultId: string, 
     return null
   })
   if (change.isTooLarge) return true
-  if (data) Object.assign(change, { data, obj: { ...image, hasSealedBytes: typeof data === 'string' } })
+  // Some devices may have fetched the bytes of the backup in place of these.
+  const dataStamp = change.isLost && type === ChangeType.UPDATE ? crypto.randomUUID() : image['dataStamp']
+  if (data) Object.assign(change, { data, obj: { ...image, dataStamp, hasSealedBytes: typeof data === 'string' } })
   return Boolean(data || image['remoteUri'] || type === ChangeType.UPDATE)
 }
 

@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import { joinContent } from './joinContent'
+
+const task = (id: string, completed: boolean, text: string) =>
+  `<li><div data-type="taskItemContent" id="${id}" completed="${completed}">${text}</div></li>`
+
+test.each([
+  {
+    name: 'what only one side has stays at its place',
+    ours: '<p>one</p><p>our</p><p>two</p>',
+    theirs: '<p>one</p><p>two</p><p>their</p>',
+    joined: '<p>one</p><p>our</p><p>two</p><p>their</p>',
+  },
+  {
+    name: 'a line that both have written on stands there once',
+    ours: '<p>Call Ada today</p>',
+    theirs: '<p>Call Ada at noon</p>',
+    joined: '<p>Call Ada today at noon</p>',
+  },
+  {
+    name: 'a word that one side was still writing stands there once',
+    ours: '<p>on</p><p>three fo here</p>',
+    theirs: '<p>one two</p><p>three four</p>',
+    joined: '<p>one two</p><p>three four here</p>',
+  },
+  {
+    name: 'a line that one side has split stands there once',
+    ours: '<p>one two three</p>',
+    theirs: '<p>one</p><p>two three</p>',
+    joined: '<p>one two three</p>',
+  },
+  {
+    name: 'a line that one side has moved stands there once',
+    ours: '<p>one</p><p>two</p><p>three</p><p>our</p>',
+    theirs: '<p>three</p><p>one</p><p>two</p><p>their</p>',
+    joined: '<p>one</p><p>two</p><p>three</p><p>our</p><p>their</p>',
+  },
+  {
+    name: 'a tick and a picture stay',
+    ours: `<ul>${task('a', false, 'milk')}${task('b', false, 'tea')}</ul><p>x</p>`,
+    theirs: `<ul>${task('a', true, 'milk')}${task('c', false, 'jam')}</ul><p>x</p><p><img src="a.png"></p>`,
+    joined: `<ul>${task('a', true, 'milk')}${task('b', false, 'tea')}${task('c', false, 'jam')}</ul><p>x</p><p><img src="a.png"></p>`,
+  },
+])('$name', ({ ours, theirs, joined }) => {
+  expect(joinContent(ours, theirs)).toBe(joined)
+})
