@@ -1,6 +1,7 @@
 /** Starts the backend, with `--port` and `--data FOLDER` if you like. `--no-build` serves the pages as last built. */
+import { fstatSync } from 'node:fs'
 import { pathToFileURL } from 'node:url'
-import { parseArgs } from 'node:util'
+import { format, parseArgs } from 'node:util'
 import { currentBuild } from './setup/builds.mjs'
 import { root } from './setup/root.mjs'
 import { run } from './setup/run.mjs'
@@ -11,6 +12,7 @@ const { values } = parseArgs({
   options: { port: { type: 'string' }, data: { type: 'string' }, 'no-build': { type: 'boolean' } },
 })
 
+markForJournal()
 await runCommand(async () => {
   const build = [process.execPath, `${root}/scripts/setup/buildBackend.mjs`]
   const isBuilt = await run(values['no-build'] ? [...build, '--no-build'] : build).then(
@@ -32,6 +34,16 @@ await runCommand(async () => {
   await Promise.race([asked(), orphaned()])
   await backend.close()
 })
+
+/** The journal of systemd takes a line for an ordinary one, unless its first signs say how grave it is. */
+function markForJournal() {
+  const { dev, ino } = fstatSync(process.stderr.fd)
+  if (process.env.JOURNAL_STREAM !== `${dev}:${ino}`) return
+  for (const [name, level] of Object.entries({ error: 3, warn: 4 })) {
+    const write = console[name].bind(console)
+    console[name] = (...given) => write(format(...given).replace(/^/gm, `<${level}>`))
+  }
+}
 
 function asked() {
   return new Promise(end => ['SIGINT', 'SIGTERM', 'SIGHUP'].forEach(signal => process.once(signal, end)))
