@@ -1,3 +1,4 @@
+import { difference } from 'lodash-es'
 import { diffLists } from '../../diffLists'
 import { htmlOf, taskIdOf, type PageNode } from './elements'
 
@@ -42,11 +43,15 @@ export function isSameTask(one: PageNode, other: PageNode): boolean | null {
   return id && otherId ? id === otherId : null
 }
 
-/** Whether they share half of their words, or the new one begins like the former, perhaps within a word. */
+/**
+ * Whether they share half of their words, or the new one has all of the former, or begins like it, perhaps within a word.
+ */
 function isSimilar(former: PageNode, block: PageNode): boolean {
   const [formerWords, words] = [wordsOf(former), wordsOf(block)]
   const known = new Set(formerWords)
   if (words.filter(word => known.has(word)).length * 2 >= Math.max(words.length, formerWords.length)) return true
+  // A single word can stand in many lines.
+  if (known.size > 1 && difference(formerWords, words).length === 0) return true
   return formerWords.length > 0 && words.join(' ').startsWith(formerWords.join(' '))
 }
 

@@ -55,6 +55,13 @@ test.each([
     merged: '<p>one two and three and four here</p><p>five</p>',
   },
   {
+    name: 'knows a line into which somebody has written more than it held',
+    base: '<p>call Ada</p>',
+    ours: '<p>call our friend Ada today at noon</p><p>five</p>',
+    theirs: '<p>call Ada again</p>',
+    merged: '<p>call our friend Ada today at noon again</p><p>five</p>',
+  },
+  {
     name: 'keeps a changed block that the other side deleted',
     base: '<p>one</p><p>two</p>',
     ours: '<p>one</p><p>two typed</p>',

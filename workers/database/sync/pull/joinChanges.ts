@@ -32,12 +32,16 @@ export function joinChanges(
   return { joined, hasSameWords }
 }
 
-/** Where the text from which both began is not known, all that either side has stays. */
+/**
+ * Where the text from which both began is not known, all that either side has stays. The order does not depend on the
+ * device: two may join the same texts before they hear of each other.
+ */
 function joinPages(base: unknown, first: unknown, second: unknown, onSameWords: () => void): unknown {
   const areTexts = typeof first === 'string' && typeof second === 'string'
   if (typeof base === 'string' || !areTexts) return mergeTexts(base, first, second, onSameWords)
   onSameWords()
-  return joinContent(first, second)
+  const [one, other] = [first, second].sort() as [string, string]
+  return joinContent(one, other)
 }
 
 export function mergeTexts(base: unknown, first: unknown, second: unknown, onSameWords?: () => void): unknown {
