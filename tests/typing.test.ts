@@ -61,6 +61,25 @@ test('a search that is begun while the last page comes back keeps its letters', 
   await press('Escape')
 })
 
+test('what is typed while an import has yet to bring the text of a page is written there', async () => {
+  const show = (fields: object) =>
+    page.evaluate(fields => {
+      const { entities, serviceRegistry } = window.services
+      const { id: _id, filepath: _path, ...known } = entities.page.list().find(({ title }) => title === 'Crete')!
+      const listed = { ...known, id: 'awaited', title: 'Delos', ...fields }
+      serviceRegistry.emit('store', 'dispatch:document/indexedDBUpdate', [listed])
+    }, fields)
+  await show({ content: '', awaitsText: true })
+  await page.evaluate(async () => {
+    const { tabs } = window.services
+    await tabs.openTab(tabs.createNewTabObject('awaited', 'document'))
+  })
+  await page.waitForSelector('::-p-text(Importing...)')
+  await type('new ')
+  await show({ content: '<p>words</p>' })
+  await page.waitForSelector('.ProseMirror ::-p-text(new words)')
+})
+
 test('what is typed right after a choice belongs to the page that opens', async () => {
   await press('Control', 'k')
   await type('Baltic')

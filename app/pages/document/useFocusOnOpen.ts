@@ -25,7 +25,7 @@ export function useFocusOnOpen(editor: PageEditor, page: ComputedRef<Document>, 
 
   /** Gives an opened page the caret. A page that was left with the caret in its text is shown as it was. */
   function smartFocus(): void {
-    if (!isFree() || page.value.awaitsText || getScrollPosition('editor')) return
+    if (!isFree() || getScrollPosition('editor')) return
     focusTab()
     const { title, dailyDoc } = page.value
     // A page with a name gets the caret into its text. In the title, the next letters would change the name and its
@@ -33,13 +33,6 @@ export function useFocusOnOpen(editor: PageEditor, page: ComputedRef<Document>, 
     if (!dailyDoc && !title) events.emit(`focus-title-${tabId}`, 'end')
     else if (!tabData.value.focus) editor.value?.focusEditor('start')
   }
-
-  /** A page that was opened before its text was there gets the caret then. */
-  watch(
-    () => page.value.awaitsText,
-    awaitsText => !awaitsText && isFree() && editor.value?.focusEditor('start'),
-    { flush: 'post' },
-  )
 
   /** A task is asked for when its page is opened, and again while the page is open. */
   watch(
