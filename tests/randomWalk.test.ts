@@ -1,5 +1,6 @@
 import { appendFile, mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { difference } from 'lodash-es'
 import type { Editor } from '@tiptap/core'
 import type { KeyInput } from 'puppeteer-core'
@@ -21,13 +22,22 @@ function createChance(state: number) {
   }
 }
 
-test(
-  `nothing that was written is lost on a walk of ${steps} steps through pages, folders and tabs`,
-  { timeout: 60_000 + steps * 3000 },
-  async () => {
-    const application = await startApplication({ files: { 'A.md': 'a', 'B.md': 'b', 'In/C.md': 'c' } })
+/** A folder that takes a while to be imported, on a slow machine minutes. */
+const others = Object.fromEntries(
+  Array.from({ length: 1500 }, (_, at) => [`Old/${at % 40}/Note ${at}.md`, `old ${at}`]),
+)
+
+test.each([
+  { name: 'through pages, folders and tabs', others: {}, closes: false },
+  { name: 'that begins during a first import, with closings at any moment', others, closes: true },
+])(
+  `nothing that was written is lost on a walk of ${steps} steps $name`,
+  { timeout: 120_000 + steps * 6000 },
+  async ({ others, closes }) => {
+    const application = await startApplication({ files: { 'A.md': 'a', 'B.md': 'b', 'In/C.md': 'c', ...others } })
     onTestFinished(() => application.remove())
-    const { page, folder } = application
+    const { folder } = application
+    let { page } = application
     await openFirstVault(page)
     await exposeServices(page)
     await page.waitForFunction(() => window.services.entities.page.list().length >= 3)
@@ -36,9 +46,10 @@ test(
     const sample = <Item>(items: readonly Item[]) => items[chance(items.length || 1)]!
     const log: string[] = []
     onTestFailed(() => console.log(log.join('\n')))
-    const written: string[] = []
+    let written: string[] = []
+    let words = 0
     const newWord = () => {
-      const word = `word${written.length}x`
+      const word = `word${words++}x`
       written.push(word)
       return word
     }
@@ -76,17 +87,19 @@ test(
         const { tabs } = window.services
         if (id) await tabs.openTab(tabs.createNewTabObject(id, 'document'))
       }, id)
+    const entered = new Set<string | undefined>()
     /** Goes to the end of some page's text. Undoing can delete a page that was made from a selection a moment later. */
     const enter = async (): Promise<void> => {
       const id = sample(await listOpenPages())
       note(`in ${id}`)
+      entered.add(id)
       await look(id)
       const found = await page.waitForFunction(
         id => {
           const { entities, tabs } = window.services
           if (!entities.page.byId(id)) return 'deleted'
           const text = document.querySelector<HTMLElement>('.tab-group.active .ProseMirror')
-          if (!text || tabs.activeTab()?.entityId !== id) return null
+          if (!text?.isContentEditable || tabs.activeTab()?.entityId !== id) return null
           text.focus()
           return 'entered'
         },
@@ -222,27 +235,50 @@ test(
     }
     const often = ['write', 'write', 'embed', 'embed', 'paste', 'replaceAll', 'undo', 'undo', 'redo', 'lookElsewhere']
 
+    /** What was to be seen when the window was told to close has to be there after the next start. */
+    const closeDuring = async (work: () => Promise<unknown>) => {
+      const before = written.length
+      const step = work()
+      step.catch(() => {})
+      await wait(chance(2000))
+      const seen = await page.evaluate(() => [...(document.body.innerHTML.match(/word\d+x/g) ?? [])])
+      note(`closed with ${seen.at(-1)}`)
+      await application.quit()
+      await step.catch(() => {})
+      written = written.filter((word, at) => at < before || seen.includes(word))
+      await application.start()
+      page = application.page
+      await page.waitForSelector('.tabs-content')
+      await exposeServices(page)
+    }
+
     for (let step = 0; step < steps; step++) {
       const name = sample([...Object.keys(walk), ...often])
       log.push(`${step} ${name}`)
-      await walk[name]!()
+      if (closes && chance(6) === 0) await closeDuring(walk[name]!)
+      else await walk[name]!()
       await noteChanges()
     }
 
     // What was undone can be redone in a page for as long as it is shown.
     await page.evaluate(() => window.services.tabs.closeTabsByFilter(() => true))
     const findLost = () =>
-      page.evaluate(async written => {
-        const { page, version } = window.services.entities
-        const pages = page.list()
-        const versions = (await Promise.all(pages.map(({ id }) => version.getVersions(id)))).flat()
-        const texts = [
-          ...pages.map(({ content, title }) => `${title} ${content}`),
-          ...versions.map(({ content }) => content.content),
-        ]
-        const kept = new Set(texts.join(' ').match(/word\d+x/g))
-        return written.filter(word => !kept.has(word))
-      }, written)
+      page.evaluate(
+        async (written, entered) => {
+          const { page, version } = window.services.entities
+          const pages = page.list()
+          const changed = pages.filter(({ id, title }) => entered.includes(id) || !title.startsWith('Note'))
+          const versions = (await Promise.all(changed.map(({ id }) => version.getVersions(id)))).flat()
+          const texts = [
+            ...pages.map(({ content, title }) => `${title} ${content}`),
+            ...versions.map(({ content }) => content.content),
+          ]
+          const kept = new Set(texts.join(' ').match(/word\d+x/g))
+          return written.filter(word => !kept.has(word))
+        },
+        written,
+        [...entered],
+      )
     await eventually(async () => expect(await findLost()).toEqual([]))
   },
 )
