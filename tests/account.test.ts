@@ -41,6 +41,15 @@ const fileHolds = (text: string) =>
   eventually(async () => expect(await readFile(join(application.folder, 'Notes', 'Apollo.md'), 'utf8')).toContain(text))
 const newVisitor = async () => (await browser.createBrowserContext()).newPage()
 
+/** How many sheets of paper a text needs with 300 more lines. */
+async function countSheets(page: Page, text: string): Promise<number> {
+  const lines = `<div id="lines">${'<p>Day</p>'.repeat(300)}</div>`
+  await page.$eval(text, (element, lines) => element.insertAdjacentHTML('beforeend', lines), lines)
+  const paper = Buffer.from(await page.pdf()).toString('latin1')
+  await page.$eval('#lines', element => element.remove())
+  return paper.match(/\/Type \/Page\b/g)!.length
+}
+
 test('somebody new registers on the way to a cloud vault', async () => {
   await click(desktop, 'Get Started')
   await click(desktop, 'New Vault')
@@ -131,6 +140,8 @@ test('a published page is there for anybody, until it is unpublished', async () 
     })
   await shows('To the moon and back')
   await showsImage(visitor)
+  expect(await countSheets(visitor, 'article')).toBeGreaterThan(3)
+  expect(await countSheets(web, '.page-column')).toBeGreaterThan(3)
   await click(desktop, 'Unpublish')
   await shows('Nothing is published here')
   await desktop.keyboard.press('Escape')

@@ -366,7 +366,7 @@ test('a template is inserted with tasks of its own', async () => {
 test('the menu of a selection formats it, with the pointer and with keys', async () => {
   await write('<p>one |two| three</p>')
   await click('.bubble-menu [aria-label="Bold"]')
-  await click('[aria-label="Colour of the highlight"]')
+  await click('[aria-label="Color of the highlight"]')
   await click('.a-color-picker [aria-label="lime"]')
   await page.waitForSelector('.ProseMirror strong mark[data-color$="0.4)"]')
   await click('[aria-label="Clear Formatting"]')
