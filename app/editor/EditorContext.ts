@@ -4,7 +4,7 @@ import type { EditorType } from '@/shared/constants'
 import type { PageHtml, TabData } from '@/shared/records'
 import type { EditorConfig } from './EditorConfig'
 import type { EditorUtils } from './EditorUtils'
-import type { PageEvents } from './PageEvents'
+import type { WhileShown } from './WhileShown'
 
 /** The events that an editor emits through its component. */
 export interface EditorEvents {
@@ -33,8 +33,7 @@ export interface EditorContext {
   /** Names of nodes and marks. While one of them is selected, no formatting menu opens. */
   readonly bubbleMenuExceptions: Set<string>
   readonly services: AppServices
-  /** Reports changes of the tasks in the shown page. */
-  readonly pageEvents: PageEvents
+  readonly whileShown: WhileShown
   emit<Name extends keyof EditorEvents>(event: Name, ...payload: EditorEvents[Name]): void
   /** Runs the function after the next rendering of the component. */
   nextTick(run: () => void): void
@@ -52,3 +51,19 @@ export interface EditorContext {
   readonly onDestroy: (() => void)[]
   utils?: EditorUtils
 }
+
+/** What a page gets anew when it comes back to the screen, perhaps in another tab. */
+export type EditorSurroundings = Pick<
+  EditorContext,
+  | 'groupId'
+  | 'tabId'
+  | 'emit'
+  | 'nextTick'
+  | 'editor'
+  | 'mount'
+  | 'autofocusPosition'
+  | 'onCreate'
+  | 'onTransaction'
+  | 'onPositionChange'
+  | 'updateTabData'
+>

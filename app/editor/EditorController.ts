@@ -1,6 +1,6 @@
 import type { Schema } from '@tiptap/pm/model'
 import type { EditorState } from '@tiptap/pm/state'
-import { Editor } from '@tiptap/vue-3'
+import type { Editor } from '@tiptap/vue-3'
 import { debounce } from 'lodash-es'
 import { EditorType } from '@/shared/constants'
 import { writePageHtml } from '@/shared/pageHtml'
@@ -10,7 +10,7 @@ import { FLUSH_EDITORS } from '@/store'
 import { changeDocumentTo } from './content/changeDocumentTo'
 import { parsePage } from './content/parsePage'
 import { defaultEditorConfig } from './EditorConfig'
-import type { EditorContext } from './EditorContext'
+import type { EditorContext, EditorSurroundings } from './EditorContext'
 import { editorExtensionRegistry } from './editorExtensionRegistry'
 import { EditorFocus } from './EditorFocus'
 import { EditorUtils } from './EditorUtils'
@@ -18,6 +18,7 @@ import { comesFromElsewhere } from './history/OthersWords'
 import { createPageState } from './history/packHistory'
 import { keepUndone } from './history/ReplacedText'
 import { usePageHistories } from './history/usePageHistories'
+import { PageEditor } from './PageEditor'
 
 /** Milliseconds. What is typed is reported after a pause of QUIET, and every LONGEST_WAIT if there is no pause. */
 const QUIET = 250
@@ -42,7 +43,7 @@ const KEEP_HISTORY = 'editor:keep-history'
  */
 export class EditorController {
   isReady = false
-  readonly editor: Editor
+  readonly editor: PageEditor
   readonly utils: EditorUtils
   readonly focus: EditorFocus
   /**
@@ -59,7 +60,6 @@ export class EditorController {
    * undo history that counts.
    */
   private writtenAt = 0
-  private readonly stopListening: () => void
 
   constructor(
     html: PageHtml,
@@ -74,14 +74,14 @@ export class EditorController {
     this.utils = new EditorUtils(this.editor, context)
     context.utils = this.utils
     this.focus = new EditorFocus(context, this.utils, () => this.flush())
-    this.stopListening = this.listen()
+    context.whileShown.run(() => this.listen())
     context.mount(this.editor)
     this.focus.restoreCaret(context.autofocusPosition ?? 0)
   }
 
-  private createEditor(html: PageHtml): Editor {
+  private createEditor(html: PageHtml): PageEditor {
     const { context } = this
-    const editor = new Editor({
+    const editor = new PageEditor({
       element: null,
       // The engine needs some content to start with. The page itself can be parsed only once the editor has its schema.
       content: { type: 'doc', content: [{ type: 'paragraph' }] },
@@ -171,7 +171,7 @@ export class EditorController {
 
   /** Reports at once what was typed since the last report. */
   flush(): void {
-    if (this.hasUnreportedChanges) this.emitContent()
+    if (this.hasUnreportedChanges && !this.editor.isHidden) this.emitContent()
   }
 
   // Content from outside
@@ -212,13 +212,14 @@ export class EditorController {
 
   /** Shows another page in the same editor, after what was typed in the former one has been reported. */
   turnTo(documentId: string | null, html: PageHtml): void {
-    const { config, pageEvents } = this.context
+    const { config, whileShown } = this.context
     this.leavePage()
+    whileShown.pause()
     const state = this.openPage(documentId, html, this.editor.schema)
     this.context.documentId = documentId
     for (const name of ['image', 'autocomplete', 'keyboardUtils'] as const) config[name] = { documentId }
-    pageEvents.follow(documentId)
     this.show(state, html)
+    whileShown.resume()
   }
 
   private deleteBlock(id: string): void {
@@ -282,25 +283,54 @@ export class EditorController {
     return () => stops.forEach(stop => stop())
   }
 
-  destroy(): void {
-    // The engine removes its listeners before its element, so it would not notice that it loses the focus.
+  // Leaving the screen
+
+  /** Reports what was typed. From then on the page changes without this editor, until `comeBack`. */
+  hide(): void {
+    const { editor, context } = this
+    // The engine may not notice that its element loses the focus.
     if (this.focus.isInUse) this.focus.onBlur()
     this.leavePage()
     this.report.cancel()
     cancelIdleCallback(this.nextReport)
-    this.stopListening()
-    this.context.pageEvents.stop()
-    forgetSelection(this.editor)
+    context.whileShown.pause()
+    stopFollowingSelection(editor)
+    // Nobody would tell the engine how a drag of this text has ended.
+    editor.view.dragging = null
+    editor.view.dom.remove()
+    editor.isHidden = true
+  }
+
+  /** Whether the page is still as it was when it was hidden. */
+  isPresent(html: PageHtml): boolean {
+    return html === this.baseHtml && !this.hasUnreportedChanges
+  }
+
+  comeBack(surroundings: EditorSurroundings): void {
+    const { context, editor } = this
+    Object.assign(context, surroundings)
+    editor.storage.groupId.value = context.groupId
+    editor.isHidden = false
+    context.mount(editor)
+    context.whileShown.resume()
+    this.focus.restoreCaret(context.autofocusPosition ?? 0)
+  }
+
+  destroy(): void {
+    if (!this.editor.isHidden) this.hide()
     this.editor.destroy()
   }
 }
 
 /**
- * While a picture or formula is selected, the engine listens to the document until the selection changes. It does not
- * stop when its view goes, and would keep the whole editor with its text in memory.
+ * The engine listens to the selection of the document, and begins anew when the page gets the focus. What it has for
+ * selected pictures and formulas it would leave there when the view goes, with the whole editor and its text.
  */
-function forgetSelection({ isDestroyed, view }: Editor): void {
-  if (isDestroyed) return
-  const { hideSelectionGuard } = (view as unknown as { input: { hideSelectionGuard: (() => void) | null } }).input
-  if (hideSelectionGuard) document.removeEventListener('selectionchange', hideSelectionGuard)
+function stopFollowingSelection({ view }: Editor): void {
+  const { domSel, input } = view as unknown as {
+    domSel: { destroy(): void }
+    input: { hideSelectionGuard: (() => void) | null }
+  }
+  domSel.destroy()
+  if (input.hideSelectionGuard) document.removeEventListener('selectionchange', input.hideSelectionGuard)
 }

@@ -28,7 +28,10 @@ export function createInlineView(component: Component, context: EditorContext): 
       content.appContext = (editor as ReturnType<EditorContext['editor']>)?.appContext ?? null
       render(content, dom)
     }
-    draw()
+    const stopDrawing = context.whileShown.run(() => {
+      draw()
+      return () => render(null, dom)
+    })
 
     function select(isSelected: boolean): void {
       selected = dom.classList.toggle('has-focus', isSelected)
@@ -50,7 +53,7 @@ export function createInlineView(component: Component, context: EditorContext): 
       ignoreMutation: () => true,
       destroy() {
         leaveFocusToText(editor, dom)
-        render(null, dom)
+        stopDrawing()
       },
     }
   }

@@ -74,8 +74,15 @@ export function useFindInPage(controller: ShallowRef<EditorController | null>, p
     events.on(findEvent('searchOpen'), withEditor(searchForSelection)),
     events.on(findEvent('searchClose'), withEditor(closeSearch)),
   ]
-  // The bar can already be open when the tab is shown again or changes to another day.
-  watch([controller, pageId], () => find.value.searchOpen && withEditor(updateSearch)(), { flush: 'post' })
+  // The bar can already be open when the tab is shown again or changes to another day. A page that comes back can still
+  // show what was searched in another tab.
+  watch(
+    [controller, pageId],
+    withEditor(editor => {
+      if (find.value.searchOpen || searchStateOf(editor.state).searchTerm) updateSearch(editor)
+    }),
+    { flush: 'post' },
+  )
 
   onBeforeUnmount(() => {
     for (const stop of stops) stop()

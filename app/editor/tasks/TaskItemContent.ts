@@ -30,11 +30,14 @@ const typedBox = /^\s*\[([ x]?)\]$/
 export function createTaskItemContent(context: EditorContext) {
   const tracking = createTaskTracking(context)
   const actions = createTaskActions(context)
-  context.pageEvents.onTaskChange(change => {
-    const editor = context.editor()
-    const task = editor && findTask(editor, change.id)
-    if (task) changeTask(editor, task.pos, change)
-  })
+  // A task can also be changed outside of its page, in My Day for example.
+  context.whileShown.run(() =>
+    context.services.events.on(`editor:${context.documentId}:update-task`, change => {
+      const editor = context.editor()
+      const task = editor && findTask(editor, change.id)
+      if (task) changeTask(editor, task.pos, change)
+    }),
+  )
 
   return StoredTask.extend({
     addNodeView: () => createTaskViews(context, actions),

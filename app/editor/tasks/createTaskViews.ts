@@ -1,5 +1,5 @@
 import type { NodeViewRenderer } from '@tiptap/core'
-import { watch } from 'vue'
+import { effectScope, watch } from 'vue'
 import { useAppSettingsStore, useDailyDocStore } from '@/store'
 import type { EditorContext } from '../EditorContext'
 import type { TaskActions } from './createTaskActions'
@@ -16,7 +16,10 @@ export function createTaskViews(
 ): NodeViewRenderer {
   const views = new Set<TaskItemComponent>()
   const showDates = () => views.forEach(view => view.showDate())
-  onDestroy.push(watch([() => useAppSettingsStore().dateTimeOptions, () => useDailyDocStore().now], showDates))
+  // The component that shows the page first can go before the editor does.
+  const scope = effectScope(true)
+  scope.run(() => watch([() => useAppSettingsStore().dateTimeOptions, () => useDailyDocStore().now], showDates))
+  onDestroy.push(() => scope.stop())
 
   return ({ node, editor }) => {
     const view = new TaskItemComponent(node, {
