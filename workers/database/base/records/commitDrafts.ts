@@ -61,7 +61,10 @@ export async function commitDrafts<Row extends { id: string }>(
     .database(vaultId)
     .write(tables, { source }, work)
     .catch((error: unknown) => {
-      if (isStorageFull(error)) repository.context.$deviceService.storage.sendUnstored(vaultId, tableName, merged)
+      // An import reads its files again, and may then give their pages other ids.
+      const isFromHere = source === clientId
+      if (isFromHere && isStorageFull(error))
+        repository.context.$deviceService.storage.sendUnstored(vaultId, tableName, merged)
       throw error
     })
   const toWrite = owing.filter(({ id }) => !refused.has(id))
