@@ -1,9 +1,10 @@
 import '../harness/seededRandom'
+import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { omit, pick, sample, sortBy, xor } from 'lodash-es'
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { startBackend } from '../harness/startBackend'
-import { Device, hastenRetries, patiently } from './Device'
+import { Device, hastenRetries, patiently, vaultId } from './Device'
 import { RandomPeople } from './RandomPeople'
 
 /** `VELNOR_SYNC_FAULTS=500` for the long run. */
@@ -17,7 +18,7 @@ async function readVault(device: Device) {
 }
 
 /** The pages and images whose files are missing or say something else, and directories that are none of a folder's. */
-async function listWrongFiles(device: Device): Promise<string[]> {
+async function listWrongFiles(device: Device, lostPictures: ReadonlySet<string>, isRestored: boolean) {
   const files = device.files()
   const fileOf = (filepath: unknown) => files[String(filepath).slice(device.folder.length + 1)]
   const wordsOf = (text: unknown) => String(String(text).match(/word\d+x/g))
@@ -27,12 +28,16 @@ async function listWrongFiles(device: Device): Promise<string[]> {
   // The image of a deleted page goes to the trash with its directory.
   const pageIds = new Set<unknown>((await device.list('documents')).map(({ id }) => id))
   const images = (await device.list('images')).filter(
-    image => pageIds.has(image['entityId']) && !fileOf(image['filepath'])?.startsWith(image.id),
+    image =>
+      pageIds.has(image['entityId']) && !lostPictures.has(image.id) && !fileOf(image['filepath'])?.startsWith(image.id),
   )
   const folders = (await device.list('projects')).map(({ filepath }) => filepath)
+  // After a backup pictures move late. The directory of a deleted folder that they leave can stay behind, empty.
+  const isEmpty = (path: string) => !Object.keys(files).some(file => join(device.folder, file).startsWith(`${path}/`))
+  const directories = device.directories().filter(path => !isRestored || folders.includes(path) || !isEmpty(path))
   return [
     ...[...pages, ...images].map(({ id, filepath }) => `${id} at ${String(filepath)}`),
-    ...xor(folders, device.directories()).map(path => `directory ${String(path)}`),
+    ...xor(folders, directories).map(path => `directory ${String(path)}`),
   ]
 }
 
@@ -44,6 +49,21 @@ async function readPictures(device: Device): Promise<Record<string, string | und
   return Object.fromEntries(
     pictures.map(({ id, filepath }) => [id, files[String(filepath).slice(device.folder.length + 1)]]),
   )
+}
+
+/** Those that a device has sent, and that no other one has fetched yet. */
+async function listPicturesWithoutBytes(devices: Device[]): Promise<string[]> {
+  const isHeld = new Map<string, boolean>()
+  for (const device of devices) {
+    const { ImageData } = device.window.controller
+    const files = device.files()
+    for (const { id, filepath } of await device.list('images')) {
+      const isInFile = String(filepath).slice(device.folder.length + 1) in files
+      const isHere = isInFile || (await ImageData.retrieveDecryptedImage(vaultId, { id })) !== null
+      isHeld.set(id, isHere || isHeld.get(id) === true)
+    }
+  }
+  return [...isHeld].flatMap(([id, isHere]) => (isHere ? [] : id))
 }
 
 beforeAll(hastenRetries)
@@ -66,11 +86,19 @@ test.each(['plain', 'encrypted'])(
     const people = new RandomPeople()
     let putBack: (() => Promise<void>) | undefined
     let isRestored = false
+    const lostPictures = new Set<string>()
     const restoreSometimes = async () => {
       const restore = putBack
       putBack = restore ? undefined : await backend.backUp()
-      await restore?.()
-      isRestored ||= Boolean(restore)
+      if (!restore) return
+      await backend.kill()
+      const onlyInCloud = await listPicturesWithoutBytes(devices)
+      await restore()
+      isRestored = true
+      for (const id of onlyInCloud) {
+        const { status } = await account.http.request('GET', `/api/v1/${vaultId}/images/${id}`, { read: 'bytes' })
+        if (status !== 200) lostPictures.add(id)
+      }
     }
     const mishaps: ((device: Device) => unknown)[] = [
       ({ line }) => line.cut(),
@@ -82,7 +110,7 @@ test.each(['plain', 'encrypted'])(
         line.fault = () => (Math.random() < 0.5 && left-- > 0 ? { status, afterwards } : undefined)
       }),
       () => Math.random() < 0.5 && backend.kill().then(() => backend.start()),
-      ...(faults > 20 ? [restoreSometimes] : []),
+      restoreSometimes,
     ]
     for (let fault = 0; fault < faults; fault++) {
       for (let steps = 2 + Math.random() * 8; steps > 0; steps--) {
@@ -106,19 +134,14 @@ test.each(['plain', 'encrypted'])(
       for (const device of devices) expect(await device.isSynced()).toBe(true)
       for (const other of others) expect(await readVault(other)).toEqual(await readVault(first))
       expect(await people.listStrays(first)).toEqual([])
-      // Pictures whose bytes no device had are gone with the backup, and others are asked for at ever longer pauses.
-      if (isRestored) return
       const [one, two] = devices.slice(0, 2) as [Device, Device]
-      for (const device of [one, two]) expect(await listWrongFiles(device)).toEqual([])
-      const known = await Promise.all(
-        [one, two].map(async device => omit(await readPictures(device), [...people.halfPainted])),
-      )
+      for (const device of [one, two]) expect(await listWrongFiles(device, lostPictures, isRestored)).toEqual([])
+      const unknown = [...people.halfPainted, ...lostPictures]
+      const known = await Promise.all([one, two].map(async device => omit(await readPictures(device), unknown)))
       expect(known[1]).toEqual(known[0])
     }
     await vi.waitFor(expectAgreement, { timeout: 2 * patiently.timeout, interval: 500 })
-    // Devices that send what a backup lacks may have stood at different letters.
-    const wrong = await people.listWrong(first)
-    expect(isRestored ? wrong.filter(word => word.endsWith(' 0 times')) : wrong).toEqual([])
+    expect(await people.listWrong(first)).toEqual([])
 
     const countWrites = () => devices.map(({ line }) => line.writes.length)
     await wait(500)
