@@ -47,22 +47,23 @@ export class EditorUtils {
    * For a focus that the person did not ask for, such as when a page has finished loading. Somebody who is writing
    * elsewhere is not interrupted (`mayTakeFocus`).
    */
-  offerFocus(target: FocusTarget): void {
+  offerFocus(target: FocusTarget, mayScroll = true): void {
     if (!this.mayAct) return
     this.context.nextTick(() => {
-      if (!this.editor.isDestroyed && mayTakeFocus(this.editor.view.dom)) this.focusNow(target)
+      if (!this.editor.isDestroyed && mayTakeFocus(this.editor.view.dom)) this.focusNow(target, mayScroll)
     })
   }
 
-  focusNow(target: FocusTarget): void {
+  focusNow(target: FocusTarget, mayScroll = true): void {
     const { doc } = this.editor.state
-    if (target === 'end') return this.select(Selection.atEnd(doc))
+    if (target === 'end') return this.select(Selection.atEnd(doc), mayScroll)
 
     const position = target === 'start' ? 0 : Math.min(target, doc.content.size)
     const node = doc.nodeAt(position)
-    if (node && nodesWithoutText.includes(node.type.name)) return this.select(NodeSelection.create(doc, position))
+    const hasText = !node || !nodesWithoutText.includes(node.type.name)
+    if (!hasText) return this.select(NodeSelection.create(doc, position), mayScroll)
     const start = target === 'start' ? 1 : position
-    this.select(Selection.near(doc.resolve(start)), target === 'start' || node !== null)
+    this.select(Selection.near(doc.resolve(start)), mayScroll && (target === 'start' || node !== null))
   }
 
   private select(selection: Selection, shouldScroll = true): void {

@@ -9,7 +9,7 @@ import type { EditorController } from './EditorController'
  * When the editor of a tab takes or gives up the focus:
  *
  * - A tab that becomes active gets the caret where it was, one that is left loses it.
- * - When a menu or dialog closes that was opened while writing, the caret returns.
+ * - When a menu or dialog closes that was opened while writing, the caret returns, and the page stays where it is.
  * - Enter puts the caret into the text, if no other field or button has the focus.
  *
  * In the first two cases nothing happens if the person left the text by Escape (`isTextLeft`) or writes in another
@@ -25,7 +25,7 @@ export function useEditorFocus(controller: ShallowRef<EditorController | null>, 
       element: () => controller.value?.editor.view.dom,
       isShown: () => isActive.value,
       isEditable,
-      focus: () => controller.value?.utils.focusNow(lastPosition('start')),
+      focus: () => controller.value?.utils.focusNow(lastPosition('start'), false),
     }),
   )
 
@@ -43,7 +43,7 @@ export function useEditorFocus(controller: ShallowRef<EditorController | null>, 
       if (isCovered) {
         hadFocus = controller.value?.focus.isInUse ?? false
         if (hadFocus && !utils.isMobile) controller.value?.focus.blurEditor()
-      } else if (hadFocus && !isTextLeft.value) controller.value?.utils.offerFocus(lastPosition('start'))
+      } else if (hadFocus && !isTextLeft.value) controller.value?.utils.offerFocus(lastPosition('start'), false)
     },
   )
 
