@@ -40,6 +40,9 @@ const KEEP_HISTORY = 'editor:keep-history'
  * (`app/store/document/savePages.ts`), and the database's worker writes the markdown file (`FileWrites`).
  *
  * The other way round, a page that changed in its file or on another device arrives in `updateContent`.
+ *
+ * When the page leaves the screen, its editor can wait for it to come back (`useHiddenPages`). What an extension does by
+ * itself, such as listening to events, it does `whileShown`.
  */
 export class EditorController {
   isReady = false
