@@ -20,7 +20,7 @@ import { demand, incrementalRetry, ShouldDisconnectError } from './replies'
 import { tablesOf, type Session, type Synced } from './Session'
 import { prepareContext } from './SyncContext'
 
-/** Milliseconds. Several messages from the backend within this time start one pull. */
+/** Milliseconds. The first message from the backend starts a pull at once. Those that follow within this time start one. */
 const GATHERING = 250
 /** Milliseconds after which refused changes are sent once more, without a new connection. */
 const SECOND_CHANCE = 300_000
@@ -158,13 +158,18 @@ export class CloudSyncProtocol implements ISyncProtocol {
   private registerRemoteFetchListener(session: Session, exchange: (work: () => Promise<void>) => void): void {
     const { signal, services, givenUp, news } = session
     let gathering: ReturnType<typeof setTimeout> | undefined
+    let pulledAt = 0
 
     const pull = async () => {
       gathering = undefined
+      pulledAt = Date.now()
       await fetchAndApplyRemoteChanges(session)
       await pushOwed(session, true)
     }
-    const pullSoon = () => void (gathering ??= setTimeout(() => exchange(pull), GATHERING))
+    const pullSoon = () => {
+      const delay = Math.max(0, pulledAt + GATHERING - Date.now())
+      gathering ??= setTimeout(() => exchange(pull), delay)
+    }
     const secondChance = setInterval(() => {
       if (givenUp.size > 0) pullSoon()
       givenUp.clear()
