@@ -83,7 +83,7 @@ export class EventUtils {
 
   getMeetingNotes(event: CalendarEvent): Document | null {
     const documents = useDocumentStore()
-    const isNotes = ({ content }: Document) => Boolean(content?.includes('#meeting-notes'))
+    const isNotes = ({ id }: Document) => Boolean(documents.postprocessingMap(id).labels?.includes('#meeting-notes'))
     const notesOf = (one: CalendarEvent) =>
       documents.byId(notesIdOf(one)) ?? documents.getDocumentByEventId(lastingIdOf(one)).find(isNotes)
     const single = asSingle(event)

@@ -15,7 +15,7 @@ async function awaitPages(count: number, withTexts: boolean): Promise<number> {
   const { entities } = window.services
   const isThere = () => {
     const pages = entities.page.list()
-    return pages.length >= count && (!withTexts || pages.every(page => page.content))
+    return pages.length >= count && (!withTexts || pages.every(({ content, found }) => content || found))
   }
   while (!isThere()) await new Promise(resolve => setTimeout(resolve, 50))
   return Date.now()

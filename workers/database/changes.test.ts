@@ -47,6 +47,25 @@ describe("the window's store", () => {
     expect(batches.flat().every(page => page.mdContent === undefined)).toBe(true)
   })
 
+  test('is told what stands in a page, and gets the text only with news of it', async () => {
+    await saveMany(pages(1, { content: '<p>#idea</p>' }), { writeToDevice: false })
+    await window.quiet()
+    const found = { labels: ['#idea'], isWritten: true }
+    expect(window.sentTo(UPDATES)).toMatchObject([[{ content: '<p>#idea</p>', found }]])
+
+    const payload = { vaultId: vault.id, cursor: null, limit: 10 }
+    const listed = await window.ask('database list read', { table: 'documents', payload })
+    expect(listed).toMatchObject([{ title: '0', content: undefined, found }])
+  })
+
+  test('keeps the texts that only a browser has, since that may throw them away', async () => {
+    await window.kill()
+    window = await TestWindow.open(undefined, { platform: 'web' })
+    vault = await window.createVault({ filepath: null })
+    await saveMany(pages(2))
+    expect(await window.ask('database list unsafe', { table: 'documents', vaultId: vault.id })).toEqual(['0', '1'])
+  })
+
   test('hears of deletions first, and only of the open vault', async () => {
     await saveMany(pages(2))
     const other = await window.createVault()

@@ -3,6 +3,7 @@ import type { DatabaseOperations } from '@/shared/bus/requests/database'
 import { collectContentIds, referencePatterns } from '@/shared/pageHtml/patterns'
 import type { WatchEvent } from '@/shared/vaultFolder'
 import type { CommonFields } from './base/Fields'
+import { listUnsafe } from './controller/listUnsafe'
 import { logout } from './controller/logout'
 import { mirrorVault } from './controller/mirrorVault'
 import type { AnyRepository, DatabaseController } from './DatabaseController'
@@ -63,6 +64,11 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
           [],
         ),
       ),
+    'database list read': ({ cursor, limit, ...asked }) =>
+      controller.idleTime.during(() =>
+        inTable(asked, (_, vaultId) => controller.Documents.listRead(vaultId, cursor, limit), []),
+      ),
+    'database list unsafe': asked => inTable(asked, (_, vaultId) => listUnsafe(context, vaultId), []),
     'database list by ids': ({ ids, ...asked }) =>
       inTable(asked, (repository, vaultId) => repository.listByIds(vaultId, ids), []),
     'database list by query': ({ query, ...asked }) =>

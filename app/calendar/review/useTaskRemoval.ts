@@ -18,6 +18,7 @@ export function useTaskRemoval(): (task: Task) => Promise<void> {
     const page = entities.task.getTaskPage(task)
     if (!page || !('id' in page)) return null
     const { id } = page
+    await documents.textOf(id)
     void documents.flush(id)
     const contentOfPage = () => documents.byId(id)?.content
     const before = contentOfPage()

@@ -1,5 +1,4 @@
 import { labelSlug, labelWithHash } from '@/shared/labels'
-import { labelsOf } from '@/shared/vaultFolder/headerLabels'
 import { useDocumentStore, useLabelStore, type LabelChange, type LabelKind } from '@/store'
 import type { AppServices } from '@/services'
 import { whenAllPagesAreHere } from '../whenAllPagesAreHere'
@@ -77,13 +76,14 @@ export class LabelEntityService {
     const { entities, tracking } = this.context
     // A page whose labels are not read yet would keep the old name.
     await whenAllPagesAreHere(this.context)
-    const archived = useDocumentStore().archivedDocuments.filter(page => labelsOf(page).includes(label))
+    const archived = useDocumentStore().archivedDocuments.filter(page =>
+      entities.page.contentForFilters(page).labels?.includes(label),
+    )
     const pageIds = new Set([...(useLabelStore().labelsMap.get(label)?.pages ?? []), ...archived.map(({ id }) => id)])
     tracking.trackEventV2('Settings', { action: newLabel ? 'Rename Label' : 'Delete Label' })
-    for (const pageId of pageIds) {
-      if (entities.page.byId(pageId)) void entities.page.updateLabel(pageId, label, newLabel)
-    }
     if (newLabel) entities.view.renameLabel(label, newLabel)
+    const known = [...pageIds].filter(pageId => entities.page.byId(pageId))
+    await Promise.all(known.map(pageId => entities.page.updateLabel(pageId, label, newLabel)))
   }
 
   delete(label: string): Promise<void> {

@@ -1,16 +1,14 @@
 import { isEqual } from 'lodash-es'
-import { collectContentIds, referencePatterns, refersBeyondPages } from '@/shared/pageHtml/patterns'
+import { findInPage } from '@/shared/pageHtml/findInPage'
 import type { Document, PostprocessingMap } from '@/shared/records'
-import { labelsOf } from '@/shared/vaultFolder/headerLabels'
 import { useDocumentStore, useTasksStore } from '@/store'
 import { EntityController } from '../EntityController'
-import { readTasks } from '../task/taskElements'
+import { tasksById } from '../task/taskElements'
 import type { PageContentChange } from '../task/TaskEntityService'
 import { occurrencesFromExceptions } from './recurringExceptions'
 
 /** A page, or as much of it as somebody saved. */
 export type PageFields = Partial<Document> & { id: string }
-type ReadPage = PageFields & { content: string }
 
 const nothing: Partial<PostprocessingMap> = {
   tasks: [],
@@ -42,29 +40,24 @@ export abstract class PageContentService extends EntityController<Document> {
   contentForFilters(page: Document): Partial<PostprocessingMap> {
     if (!page.archived) return this.getPostprocessingMap(page.id)
     const known = this.archivedContents.get(page)
-    if (known || !page.content) return known ?? nothing
+    if (known || !isReadable(page)) return known ?? nothing
     // What is answered has only the fields that differ from the known ones.
-    const fields = this.processPageToMap({ ...page, content: page.content })
+    const fields = this.processPageToMap(page)
     const read = { ...nothing, ...this.getPostprocessingMap(page.id), ...fields }
     this.archivedContents.set(page, read)
     return read
   }
 
-  processPageToMap(page: ReadPage): Partial<PostprocessingMap> {
+  /** The database has read the pages whose texts are not here. */
+  processPageToMap(page: PageFields): Partial<PostprocessingMap> {
     const current = this.getPostprocessingMap(page.id)
-    // Tasks in a template do not count: each page that is made from it gets tasks of its own.
-    const fullTasks = this.byId(page.id)?.template ? {} : readTasks(page.content)
-    const beyondPages = refersBeyondPages(page.content) ? page.content : ''
-    const map: Partial<PostprocessingMap> = {
-      tasks: Object.keys(fullTasks),
-      fullTasks,
-      events: collectContentIds(beyondPages, referencePatterns.events),
-      labels: labelsOf(page),
-    }
+    const found = page.content === undefined && page.found ? page.found : findInPage(page)
+    const fullTasks = tasksById(found.tasks)
+    const { events, labels } = found
+    const map: Partial<PostprocessingMap> = { tasks: Object.keys(fullTasks), fullTasks, events, labels }
     // A list with the same ids stays the same array, so that screens that show it are not drawn again.
     for (const field of ['jiraIssues', 'linearIssues', 'githubLinks', 'links', 'images'] as const) {
-      const ids = collectContentIds(field === 'links' ? page.content : beyondPages, referencePatterns[field])
-      if (!isEqual(current[field], ids)) map[field] = ids
+      if (!isEqual(current[field], found[field])) map[field] = found[field]
     }
     return map
   }
@@ -120,7 +113,7 @@ export abstract class PageContentService extends EntityController<Document> {
     return linked || this.getBacklinks(pageId).length > 0
   }
 
-  private postprocessing(page: ReadPage): void {
+  private postprocessing(page: PageFields): void {
     const change = this.readChange(page)
     this.store.updatePostprocessingMap({ pageId: page.id, data: change.data })
     const { entities } = this.context
@@ -128,7 +121,7 @@ export abstract class PageContentService extends EntityController<Document> {
     entities.task.postprocessTasks(change, page)
   }
 
-  private postprocessingBatch(pages: readonly ReadPage[]): void {
+  private postprocessingBatch(pages: readonly PageFields[]): void {
     const changes = pages.flatMap(page => {
       try {
         return [{ page, change: this.readChange(page) }]
@@ -150,7 +143,7 @@ export abstract class PageContentService extends EntityController<Document> {
     entities.task.postprocessTasksBatch(changes)
   }
 
-  private readChange(page: ReadPage): PageContentChange {
+  private readChange(page: PageFields): PageContentChange {
     const oldData = { ...this.getPostprocessingMap(page.id) }
     return { pageId: page.id, oldData, data: this.processPageToMap(page) }
   }
@@ -160,8 +153,12 @@ function asArray(pages: PageFields | readonly PageFields[]): readonly PageFields
   return Array.isArray(pages) ? (pages as readonly PageFields[]) : [pages as PageFields]
 }
 
-function readable(pages: PageFields | readonly PageFields[]): ReadPage[] {
-  return asArray(pages).filter((page): page is ReadPage => Boolean(page?.id && page.content))
+function readable(pages: PageFields | readonly PageFields[]): PageFields[] {
+  return asArray(pages).filter(page => page?.id && isReadable(page))
+}
+
+function isReadable({ content, found }: PageFields): boolean {
+  return Boolean(content ?? found)
 }
 
 function partition<Item>(items: readonly Item[], test: (item: Item) => boolean): [Item[], Item[]] {

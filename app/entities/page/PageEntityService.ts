@@ -6,7 +6,7 @@ import { findLabels } from '@/shared/pageHtml/patterns'
 import type { Document, Task } from '@/shared/records'
 import { readRecurringExceptions } from '@/shared/recurringExceptions'
 import { renameHeaderLabel } from '@/shared/vaultFolder/headerLabels'
-import { useIntegrationDataStore, useTasksStore, useVaultStore } from '@/store'
+import { useIntegrationDataStore, useTasksStore, useVaultStore, type NewPage } from '@/store'
 import type { TrackingAction } from '@/tracking'
 import { PageContentService, type PageFields } from './PageContentService'
 import { isWebAddress } from './pageAddresses'
@@ -17,7 +17,7 @@ import { exceptionsWith, exceptionsWithout, occurrencesFromExceptions } from './
 export class PageEntityService extends PageContentService {
   protected override readonly dbTable = 'documents'
 
-  newPage(id: string): Document {
+  newPage(id: string): NewPage {
     const now = new Date().toISOString()
     return {
       id,
@@ -38,7 +38,8 @@ export class PageEntityService extends PageContentService {
 
   async create(fields: Partial<Document> = {}): Promise<Document> {
     const id = fields.id ?? crypto.randomUUID()
-    const page: Document = { ...this.newPage(id), ...fields, id, status: 'new', updateId: crypto.randomUUID() }
+    const { content = '' } = fields
+    const page = { ...this.newPage(id), ...fields, id, content, status: 'new' as const, updateId: crypto.randomUUID() }
     await this.store.new(page)
     await this.store.update(page)
     return page
@@ -190,6 +191,7 @@ export class PageEntityService extends PageContentService {
 
   /** Gives a label another name in the page's text outside code and in the header of its file, or takes it out. */
   async updateLabel(pageId: string, oldLabel: string, newLabel: string | null = null): Promise<void> {
+    await this.store.textOf(pageId)
     void this.store.flush(pageId)
     const { content, yamlHeader } = this.byId(pageId) ?? {}
     const renamedHeader = renameHeaderLabel(yamlHeader, oldLabel, newLabel)

@@ -9,6 +9,7 @@ import {
   ruleOnOtherDay,
   timeFieldPattern,
 } from '@/shared/dates'
+import { findTasks } from '@/shared/pageHtml/findInPage'
 import { taskElementById } from '@/shared/pageHtml/patterns'
 import type { Document, ParsedTask, PostprocessingMap, Task } from '@/shared/records'
 import { useAppSettingsStore, useDocumentStore, useTasksStore } from '@/store'
@@ -18,7 +19,7 @@ import { plainPageWords } from '../page/plainPageWords'
 import { occurrencesFromExceptions } from '../page/recurringExceptions'
 import { findTaskPage, showTaskOnDesktop, showTaskOnMobile } from './showTask'
 import { moveSpanToDay, nextWeekStart, spanAtTimes, spanWithoutTimes } from './taskDates'
-import { readTasks, taskElement } from './taskElements'
+import { taskElement, tasksById } from './taskElements'
 import { closestStartTime, endTimeOptions, startTimeOptions } from './timeOptions'
 
 type TaskChange = Partial<Task> & { id: string }
@@ -60,7 +61,7 @@ export class TaskEntityService extends EntityController<Task> {
   // Tasks as they stand in a page
 
   parseTasksFromContent(html: string): Record<string, ParsedTask> {
-    return readTasks(html)
+    return tasksById(findTasks(html))
   }
 
   parseStoredDate = parseStoredDate

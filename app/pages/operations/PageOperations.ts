@@ -6,7 +6,7 @@ import { DatabaseOperation, PageStatus, StatusCategoryColor, TabType, ViewType }
 import { createTaskDateObject, extractDate } from '@/shared/dates'
 import type { Document, ViewDefinition, ViewRule, ViewRuleGroup } from '@/shared/records'
 import { namedModals } from '@/ui/namedScreens'
-import { useDocumentStore, useFolderStore, useVaultStore } from '@/store'
+import { useDocumentStore, useFolderStore, useVaultStore, type NewPage } from '@/store'
 import { withOwnPictures } from './withOwnPictures'
 import { asksForContent, definitionToFilter, parseRule, withFoldersOfProjects, type FilteredPage } from './viewRules'
 
@@ -38,7 +38,7 @@ export class PageOperations {
     const folder = given.projectId ? entities.folder.byId(given.projectId) : entities.folder.getActiveFolder()
     const isTemplate = tabs.activeTab()?.entityId === ViewType.TEMPLATES
     const sharesFolder = !given.sharingUuid && folder?.sharingUuid && !isTemplate
-    const page: Document = {
+    const page: NewPage = {
       ...entities.page.newPage(crypto.randomUUID()),
       ...given,
       projectId: given.projectId ?? folder?.id ?? null,
@@ -246,7 +246,7 @@ export class PageOperations {
   }
 
   /** The page is in the window at once. The update then stores it in the database. */
-  private async store(page: Document): Promise<void> {
+  private async store(page: NewPage): Promise<void> {
     const documents = useDocumentStore()
     await documents.new(page)
     void documents.update(page)

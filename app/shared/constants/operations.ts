@@ -62,6 +62,8 @@ export const DatabaseOperation = {
   LIST: 'database list',
   LIST_IDS: 'database list ids',
   LIST_HEADS: 'database list heads',
+  LIST_READ: 'database list read',
+  LIST_UNSAFE: 'database list unsafe',
   LIST_BY_IDS: 'database list by ids',
   LIST_BY_QUERY: 'database list by query',
   RETRIEVE: 'database retireve',

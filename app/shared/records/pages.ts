@@ -24,8 +24,10 @@ export interface Document<Dates = TaskDateObject> {
   id: string
   vaultId: string
   title: string
-  /** Missing in the window while only the head of a page is there: such a page must not be rewritten or saved whole. */
+  /** Missing in the window until somebody opens the page: such a page must not be rewritten or saved whole. */
   content?: PageHtml
+  /** Only in the window and on the way there: what the database found in the text that is missing. */
+  found?: FoundInPage
   /** The content as markdown, made by the database on the way to the file. */
   mdContent?: string
   /** "yyyy-MM-dd" on the page of a day. */
@@ -75,22 +77,22 @@ export interface Document<Dates = TaskDateObject> {
 export type StoredDocument = Document<StoredDateObject> & { content: PageHtml }
 
 /** A task element as it was read from a page's content. */
-export interface ParsedTask {
+export interface ParsedTask<Dates = TaskDateObject> {
   id: string
   completed: boolean
-  start: TaskDateObject | null
-  end: TaskDateObject | null
+  start: Dates | null
+  end: Dates | null
   text: string
   labels: readonly string[]
   rrule: string | null
   /** Of the fields above. */
   hash: number
 }
+/** With its dates as they are written: which days they are depends on where the window is. */
+export type FoundTask = ParsedTask<string>
 
-/** What a page's content holds, read from it whenever it changes. Never stored. */
-export interface PostprocessingMap {
-  tasks: string[]
-  fullTasks: Record<string, ParsedTask>
+/** The ids and labels that stand in a page's content, each once. */
+interface References {
   events: string[]
   labels: string[]
   links: string[]
@@ -98,6 +100,18 @@ export interface PostprocessingMap {
   linearIssues: string[]
   githubLinks: string[]
   images: string[]
+}
+
+/** What a page's content holds, read from it whenever it changes (`findInPage`). Never stored. */
+export interface FoundInPage extends References {
+  isWritten: boolean
+  tasks: FoundTask[]
+}
+
+/** The same as the window keeps it. */
+export interface PostprocessingMap extends References {
+  tasks: string[]
+  fullTasks: Record<string, ParsedTask>
 }
 
 /**

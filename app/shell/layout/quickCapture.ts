@@ -1,7 +1,6 @@
 import { dailyDocTitleFromDate, toDayKey } from '@/shared/dates'
-import type { Document } from '@/shared/records'
 import { createTurns } from '@/shared/timing'
-import { useDocumentStore, useVaultStore } from '@/store'
+import { useDocumentStore, useVaultStore, type NewPage } from '@/store'
 import type { CapturedPage } from '../../../bridge/HostEvents'
 
 const EMPTY_PAGE = '<p></p>'
@@ -25,7 +24,8 @@ async function append(text: string): Promise<void> {
   if (!page) throw new Error(`The page of ${dailyDoc} could not be made for a captured line`)
 
   const former = await documents.textOf(page.id)
-  const content = !former || former === EMPTY_PAGE ? text : former + text
+  if (former === null) throw new Error(`The page of ${dailyDoc} could not be read for a captured line`)
+  const content = former === '' || former === EMPTY_PAGE ? text : former + text
   await documents.update({ ...page, content, updateId: crypto.randomUUID() })
   await documents.flush(page.id)
 }
@@ -35,7 +35,7 @@ export async function createCapturedPage({ title, content }: CapturedPage): Prom
   const documents = useDocumentStore()
   await documents.whenRead()
   const now = new Date().toISOString()
-  const page: Document = {
+  const page: NewPage = {
     id: crypto.randomUUID(),
     vaultId: useVaultStore().activeVaultId ?? '',
     title: title ?? '',

@@ -1,7 +1,8 @@
 import type { AppServices } from '@/services'
+import { EMPTY_CONTENT } from '@/shared/pageHtml/findInPage'
 import type { Document } from '@/shared/records'
 import { useKnownVaults } from '../vault/useKnownVaults'
-import { EMPTY_CONTENT, type PageTables } from './pageTables'
+import type { PageTables } from './pageTables'
 import { now } from './savePages'
 
 /** The pages of days. One that nobody has written in yet exists only in the window. */

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { TabType } from '@/shared/constants'
+import { findInPage } from '@/shared/pageHtml/findInPage'
 import { FLUSH_EDITORS, useDocumentStore, useLabelStore, useTasksStore, useVaultStore } from '@/store'
 import { openTestWindow } from '../testing/openTestWindow'
 
@@ -223,8 +224,8 @@ test('a page of a large vault that is changed before its text has arrived keeps 
   let letTextsCome = () => {}
   const texts = new Promise<void>(resolve => (letTextsCome = resolve))
   database.pageSize = 1
-  database.interfere = (operation, { table, payload }) =>
-    operation === 'database list' && table === 'documents' && payload?.cursor ? texts : undefined
+  database.interfere = (operation, { table }) =>
+    operation === 'database list read' && table === 'documents' ? texts : undefined
   database.put('', 'vaults', { id: 'home', name: 'Home', type: 'local' })
   database.put('home', 'documents', ...['first', 'gone', 'named', 'opened', 'ticked'].map(id => storedPage(id)))
   void useVaultStore().initialize()
@@ -240,13 +241,58 @@ test('a page of a large vault that is changed before its text has arrived keeps 
   await documents.whenLoaded()
 
   const stored = documents.list.filter(({ dailyDoc }) => !dailyDoc)
-  expect(stored.map(({ title, content }) => [title, content])).toEqual([
+  expect(await Promise.all(stored.map(async ({ id, title }) => [title, await documents.textOf(id)]))).toEqual([
     ['first', '<p>first</p>'],
     ['New name', '<p>named</p>'],
     ['opened', '<p>opened</p>'],
     ['ticked', '<p>ticked</p><p>done</p>'],
   ])
   expect(database.rows('home', 'documents').get('named')).toMatchObject({ title: 'New name', content: '<p>named</p>' })
+})
+
+/** These pages come after so many others that the window does not have their texts. */
+async function openLargeHome(type: 'local' | 'remote', ...pages: ReturnType<typeof storedPage>[]) {
+  const { database } = openTestWindow()
+  const documents = useDocumentStore()
+  const others = Array.from({ length: 250 }, (_, index) => storedPage(`! ${index}`))
+  database.pageSize = others.length
+  database.put('', 'vaults', { id: 'home', name: 'Home', type })
+  database.put('home', 'documents', ...others, ...pages)
+  await useVaultStore().initialize()
+  await documents.whenLoaded()
+  return { database, documents }
+}
+
+test('a page that nobody has opened tells its tasks, and has its text when somebody opens it', async () => {
+  const withTask = (text: string) => storedPage('plan', { content: `<ul>${taskItem('sow', text)}</ul>` })
+  const { database, documents } = await openLargeHome('local', withTask('beans'))
+  const change = (page: ReturnType<typeof withTask>) => {
+    database.put('home', 'documents', page)
+    documents.indexedDBUpdate([{ ...page, found: findInPage(page) }])
+  }
+  expect([documents.byId('plan')?.content, useTasksStore().byId('sow')?.text]).toEqual([undefined, 'beans'])
+
+  change(withTask('peas'))
+  expect([documents.byId('plan')?.content, useTasksStore().byId('sow')?.text]).toEqual([undefined, 'peas'])
+  expect(await documents.textOf('plan')).toContain('peas')
+  change(withTask('kale'))
+  expect(documents.byId('plan')?.content).toContain('kale')
+})
+
+test('a browser that has thrown its database away gets back what only it had, and no page without its text', async () => {
+  const pages = ['opened', 'in the cloud', 'unsent'].map(id => storedPage(id))
+  const { database, documents } = await openLargeHome('remote', ...pages)
+  await documents.textOf('opened')
+  await vi.waitFor(() => expect(documents.byId('unsent')?.content).toBeTruthy())
+
+  const rows = database.rows('home', 'documents')
+  rows.clear()
+  await documents.storeAgain()
+  const stored = [...rows.values()].filter(({ id }) => pages.some(page => page.id === id))
+  expect(stored.map(({ id, content }) => [id, content])).toEqual([
+    ['opened', '<p>opened</p>'],
+    ['unsent', '<p>unsent</p>'],
+  ])
 })
 
 test('pages whose reading failed in the middle are read again', async () => {
@@ -262,7 +308,7 @@ test('pages whose reading failed in the middle are read again', async () => {
   await useVaultStore().initialize()
   expect(documents.isLoaded).toBe(false)
   while (!documents.isLoaded) await vi.advanceTimersByTimeAsync(1000)
-  expect(documents.byId('second')?.content).toBe('<p>second</p>')
+  expect(await documents.textOf('second')).toBe('<p>second</p>')
 })
 
 test('while pages are still on their way, a full folder is not taken for an empty one', async () => {
@@ -270,10 +316,8 @@ test('while pages are still on their way, a full folder is not taken for an empt
   let letPagesCome = () => {}
   const pages = new Promise<void>(resolve => (letPagesCome = resolve))
   database.pageSize = 1
-  database.interfere = (operation, { table, payload }) =>
-    table === 'documents' && (operation === 'database list heads' || (operation === 'database list' && payload?.cursor))
-      ? pages
-      : undefined
+  database.interfere = (operation, { table }) =>
+    table === 'documents' && ['database list heads', 'database list read'].includes(operation) ? pages : undefined
   database.put('', 'vaults', { id: 'home', name: 'Home', type: 'local' })
   database.put('home', 'projects', { id: 'folder', vaultId: 'home', name: 'Folder', type: 'folder' })
   database.put('home', 'documents', storedPage('first'), storedPage('inside', { projectId: 'folder' }))

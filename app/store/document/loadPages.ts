@@ -2,7 +2,8 @@ import { chunk } from 'lodash-es'
 import { shallowReactive } from 'vue'
 import type { AppServices } from '@/services'
 import { DatabaseOperation } from '@/shared/constants'
-import type { Document, PageHtml, StoredDocument } from '@/shared/records'
+import { findInPage } from '@/shared/pageHtml/findInPage'
+import type { Document, PageHtml, StoredDateObject, StoredDocument } from '@/shared/records'
 import { giveWay } from '@/shared/timing'
 import { readInBatches } from '../records/readInBatches'
 import { useKnownVaults } from '../vault/useKnownVaults'
@@ -14,14 +15,18 @@ const READ_AT_ONCE = 50
 const HEADS_AT_ONCE = 500
 const PAUSE_AFTER_FAILURE = 3000
 
+/** With its text, or with what was found in that. */
+type ListedPage = Document<StoredDateObject>
+
 /**
  * Brings the pages of a vault into the window when it is opened.
  *
  * The first pages come whole, and a small vault is complete with them. Of a large one, all other pages are then listed
- * without their texts ("heads"), so that the sidebar is soon complete. The texts follow in small batches.
+ * bare ("heads"), so that the sidebar is soon complete. What the database finds in their texts (`findInPage`), such as
+ * tasks and links, follows in small batches. The texts themselves stay there, since they would fill the memory.
  *
- * Example: "Trip" stands in the sidebar, but its text is still to come. Whoever opens it gets the text at once, through
- * `textOf` or `receiveByIds`.
+ * Example: "Trip" stands in the sidebar, and its tasks in the calendar. Whoever opens it gets its text, through `textOf`
+ * or `receiveByIds`.
  */
 export function createPageLoading(services: AppServices, { pages, maps }: PageTables) {
   let latestLoad = 0
@@ -29,6 +34,8 @@ export function createPageLoading(services: AppServices, { pages, maps }: PageTa
   const deletedIds = new Set<string>()
   /** Of these, the pages that are still shown, until their readers leave them. */
   const removedIds = shallowReactive(new Set<string>())
+  /** Pages whose texts somebody has asked for. Where the database has none yet, it comes with the next news. */
+  const wantedIds = new Set<string>()
   pages.listen({ update: (previous, next) => !next && deletedIds.add(previous!.id), clear: () => {} })
 
   function cancelLoad(): void {
@@ -45,12 +52,16 @@ export function createPageLoading(services: AppServices, { pages, maps }: PageTa
     const { database } = services.workers
     const readAll = () =>
       readInBatches({
-        list: (cursor, limit) => database.list<StoredDocument>(vaultId, 'documents', undefined, { cursor, limit }),
+        list: (cursor, limit) =>
+          cursor === null
+            ? database.list<ListedPage>(vaultId, 'documents', undefined, { cursor, limit })
+            : listRead(vaultId, cursor, limit),
         listIds: () => database.request(DatabaseOperation.LIST_IDS, 'documents', vaultId) as Promise<string[]>,
       })
     let batches = readAll()
     deletedIds.clear()
     removedIds.clear()
+    wantedIds.clear()
     for (const page of unstored) pages.set(page)
 
     async function addNextBatch(): Promise<boolean> {
@@ -68,6 +79,7 @@ export function createPageLoading(services: AppServices, { pages, maps }: PageTa
       if (isOutdated()) return
       pages.announceList()
       onLoaded()
+      await fetchUnsafeTexts(vaultId, isOutdated)
     }
 
     /**
@@ -92,6 +104,12 @@ export function createPageLoading(services: AppServices, { pages, maps }: PageTa
     else if (!isOutdated()) onLoaded()
   }
 
+  async function listRead(vaultId: string, cursor: string, limit: number): Promise<ListedPage[]> {
+    const { database } = services.workers
+    const found = await database.request(DatabaseOperation.LIST_READ, 'documents', vaultId, { cursor, limit })
+    return Array.isArray(found) ? (found as ListedPage[]) : []
+  }
+
   async function listHeads(vaultId: string, isOutdated: () => boolean): Promise<void> {
     let cursor: string | null = null
     do {
@@ -109,22 +127,31 @@ export function createPageLoading(services: AppServices, { pages, maps }: PageTa
   }
 
   /**
-   * After this every page has its text. A page that still has none is asked for once more. If the database does not
-   * know it, it was deleted while the vault was being read, and leaves the lists.
+   * After this every page has been read. One that has not is asked for once more. If the database does not know it, it
+   * was deleted while the vault was being read, and leaves the lists.
    */
   async function forgetDeletedHeads(vaultId: string, isOutdated: () => boolean): Promise<void> {
-    const ids = pages.list.filter(lacksText).map(({ id }) => id)
+    const ids = pages.list.filter(isHead).map(({ id }) => id)
     if (ids.length === 0) return
     await receiveByIds(vaultId, ids)
-    if (!isOutdated()) pages.delete(ids.filter(id => lacksText(pages.get(id))))
+    if (!isOutdated()) pages.delete(ids.filter(id => isHead(pages.get(id)!)))
+  }
+
+  /** What neither a folder nor the cloud has, a browser may throw away. Then the window puts it back (`storeAgain`). */
+  async function fetchUnsafeTexts(vaultId: string, isOutdated: () => boolean): Promise<void> {
+    const ids = await services.workers.database.request(DatabaseOperation.LIST_UNSAFE, 'documents', vaultId)
+    for (const some of chunk(Array.isArray(ids) ? (ids as string[]) : [], READ_AT_ONCE)) {
+      if (!isOutdated()) await receiveByIds(vaultId, some)
+    }
   }
 
   /** Fetches pages before their turn. Answers false if the vault was left or read anew meanwhile. */
   async function receiveByIds(vaultId: string, wanted: readonly string[]): Promise<boolean> {
     const thisLoad = latestLoad
     const isOutdated = () => thisLoad !== latestLoad
-    const ids = wanted.filter(id => !pages.get(id) || lacksText(pages.get(id)))
+    const ids = wanted.filter(id => pages.get(id)?.content === undefined)
     if (ids.length === 0) return true
+    for (const id of ids) wantedIds.add(id)
     const found = await services.workers.database.request(DatabaseOperation.LIST_BY_IDS, 'documents', vaultId, { ids })
     if (!isOutdated())
       await readContents(addToLists(Array.isArray(found) ? (found as StoredDocument[]) : []), isOutdated)
@@ -137,18 +164,18 @@ export function createPageLoading(services: AppServices, { pages, maps }: PageTa
     const stored = (await database.request(DatabaseOperation.LIST_IDS, 'documents', vaultId)) as string[] | null
     const isHere = (page: Document | null) => page !== null && !page.awaitsText
     const missed = (stored ?? []).filter(id => !deletedIds.has(id) && !isHere(pages.get(id)))
-    const found: StoredDocument[] = []
+    const listed: StoredDocument[] = []
     for (const ids of chunk(missed, HEADS_AT_ONCE)) {
       const batch = await database.request(DatabaseOperation.LIST_BY_IDS, 'documents', vaultId, { ids })
-      if (Array.isArray(batch)) found.push(...(batch as StoredDocument[]))
+      if (Array.isArray(batch)) listed.push(...(batch as StoredDocument[]))
     }
-    return found
+    return listed.map(page => ({ ...page, found: findInPage(page) }))
   }
 
-  /** The text of a page, also while it is still on its way here. Null when there is no such page. */
+  /** The text of a page, which the window may have to fetch. Null when there is no such page. */
   async function textOf(pageId: string): Promise<PageHtml | null> {
     const page = pages.get(pageId)
-    if (page && lacksText(page)) await receiveByIds(page.vaultId, [pageId])
+    if (page && page.content === undefined) await receiveByIds(page.vaultId, [pageId])
     return pages.get(pageId)?.content ?? null
   }
 
@@ -178,16 +205,15 @@ export function createPageLoading(services: AppServices, { pages, maps }: PageTa
     return Array.isArray(found) ? (found as StoredDocument[]) : []
   }
 
-  /**
-   * A page that is here already was changed while the batch was being read, and is newer. If only its text is missing,
-   * only that is taken.
-   */
-  function addToLists(batch: readonly StoredDocument[]): StoredDocument[] {
-    const added = batch.filter(({ id }) => !deletedIds.has(id) && (!pages.get(id) || lacksText(pages.get(id))))
+  /** A page that is here already was changed while the batch was being read, and is newer. Only what it lacks is taken. */
+  function addToLists(batch: readonly ListedPage[]): ListedPage[] {
+    const added = batch.filter(({ id, found }) => {
+      const known = pages.get(id)
+      return !deletedIds.has(id) && (!known || isHead(known) || (!found && known.content === undefined))
+    })
     for (const page of added) {
-      const head = pages.get(page.id)
-      const content = page.content ?? ''
-      pages.set(head ? { ...head, content } : { ...readStoredPage(page), content })
+      const { found, content = '' } = page
+      pages.set({ ...(pages.get(page.id) ?? readStoredPage(page)), found, content: found ? undefined : content })
     }
     return added
   }
@@ -202,11 +228,22 @@ export function createPageLoading(services: AppServices, { pages, maps }: PageTa
     }
   }
 
-  return { load, listMissed, cancelLoad, receiveByIds, receiveDay, listOfDay, textOf, deletedIds, removedIds }
+  return {
+    load,
+    listMissed,
+    cancelLoad,
+    receiveByIds,
+    receiveDay,
+    listOfDay,
+    textOf,
+    wantedIds,
+    deletedIds,
+    removedIds,
+  }
 }
 export type PageLoading = ReturnType<typeof createPageLoading>
 
-/** Whether only its head has arrived: everything except the text. */
-function lacksText(page: Document | null): boolean {
-  return page !== null && page.content === undefined
+/** Whether nobody has told yet what stands in the page. */
+function isHead({ content, found }: Document): boolean {
+  return content === undefined && !found
 }

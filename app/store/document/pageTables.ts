@@ -1,5 +1,6 @@
 import { shallowReactive } from 'vue'
 import { withoutPlace } from '@/shared/integrations'
+import { isWritten } from '@/shared/pageHtml/findInPage'
 import type { Document, PostprocessingMap } from '@/shared/records'
 import { readRecurringExceptions } from '@/shared/recurringExceptions'
 import { DueDayIndex } from '../records/datedRecords'
@@ -11,8 +12,6 @@ export type PageMap = Partial<PostprocessingMap> & { id: string }
 type Trait = 'pinned' | 'template' | 'archived' | 'daily' | 'written day'
 
 const treeFields = ['title', 'status', 'icon', 'order', 'clip', 'pageStatus', 'start'] as const
-
-export const EMPTY_CONTENT = '<p></p>'
 
 /** The pages of the open vault and what is found in them, with an index for every question that is asked often. */
 export class PageTables {
@@ -82,8 +81,7 @@ function traitsOf(page: Document): Trait[] {
   else if (page.pinned) traits.push('pinned')
   if (page.template && !page.archived) traits.push('template')
   if (page.dailyDoc) traits.push('daily')
-  if (page.dailyDoc && page.status !== 'new' && page.content && page.content !== EMPTY_CONTENT) {
-    traits.push('written day')
-  }
+  const holdsText = page.content === undefined ? page.found?.isWritten : isWritten(page.content)
+  if (page.dailyDoc && page.status !== 'new' && holdsText) traits.push('written day')
   return traits
 }

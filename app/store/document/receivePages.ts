@@ -5,6 +5,7 @@ import { createId } from '@/shared/createId'
 import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
 import { isPathAlone, type Document, type StoredDocument } from '@/shared/records'
 import { asList } from '../records/changes'
+import { FIRST_BATCH } from '../records/readInBatches'
 import { useTabsStore } from '../tabs/useTabsStore'
 import { useKnownVaults } from '../vault/useKnownVaults'
 import type { PageDeletion } from './deletePages'
@@ -27,7 +28,7 @@ import { readStoredPage } from './storedPage'
 export function createPageReceiving(
   services: AppServices,
   { pages, byDay }: PageTables,
-  { listOfDay, deletedIds, removedIds }: PageLoading,
+  { listOfDay, wantedIds, deletedIds, removedIds }: PageLoading,
   saving: PageSaving,
   deletion: PageDeletion,
 ) {
@@ -78,7 +79,7 @@ export function createPageReceiving(
     removedIds.delete(received.id)
     const known = pages.get(received.id)
     const isEdited = known?.content !== undefined && saving.bases.isEdited(known.id)
-    const content = isEdited ? known.content : received.content
+    const content = isEdited ? known.content : needsText(received) ? received.content : undefined
     const mayDiffer = content !== received.content || saving.saver.has(received.id)
 
     services.entities.page.forgetExceptions(known)
@@ -86,11 +87,19 @@ export function createPageReceiving(
       ...received,
       ...saving.saver.unstored(received.id),
       content,
+      found: content === undefined ? received.found : undefined,
       awaitsText: received.awaitsText,
       updateId: isEdited ? known.updateId : createId(),
     })
     if (isEdited && mayDiffer) saving.askForContent(page)
     return page
+  }
+
+  /** In a large vault, what is found in the text is enough for a page that nobody has opened (see `loadPages.ts`). */
+  function needsText({ id, found, template }: Document): boolean {
+    const known = pages.get(id)
+    const isOpened = known?.awaitsText ? isShown(id) : known?.content !== undefined || wantedIds.has(id)
+    return !found || template || isOpened || pages.size <= FIRST_BATCH
   }
 
   /**

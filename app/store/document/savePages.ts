@@ -49,6 +49,8 @@ export function createPageSaving(
   const saver = new PageSaver({ commit: commitTyped, store, remember, onFailure: reportFailure })
 
   async function update({ meta, ...change }: PageChange): Promise<void> {
+    // Whoever hands over a whole page that nobody has opened does not mean to empty it.
+    if (change.content === undefined) delete change.content
     const page = pages.get(change.id)
     const vaultId = page?.vaultId ?? useKnownVaults().activeVaultId
     if (!page || !vaultId || changesNothing(change)) return
@@ -132,7 +134,12 @@ export function createPageSaving(
         throw error
       },
     )
-    if (!saved.createdAt) return content === undefined ? undefined : saveWhole(id)
+    if (!saved.createdAt) {
+      if (content !== undefined) return saveWhole(id)
+      // A browser has thrown the page away. The change is tried again until the cloud has brought the page back.
+      if (pages.get(id)?.found) throw new Error(`Page ${id} is not in the database`)
+      return
+    }
     receiveContent(id, content, saved.content)
     markStored(id, saved.filepath)
     if (saved.filepath) void files.follow(vaultId, id)

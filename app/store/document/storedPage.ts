@@ -10,6 +10,7 @@ import type { Change } from '../records/changes'
 export function readStoredPage(stored: Document<StoredDateObject> | Document): Document {
   const page = {
     content: undefined,
+    found: undefined,
     status: undefined,
     mdContent: undefined,
     awaitsText: undefined,
@@ -31,6 +32,7 @@ export function readStoredPage(stored: Document<StoredDateObject> | Document): D
 export function toStoredFields(change: Change<Document>): Change<StoredDocument> {
   const {
     updateId: _updateId,
+    found: _found,
     mdContent: _mdContent,
     status: _status,
     awaitsText: _awaitsText,

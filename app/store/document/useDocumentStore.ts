@@ -26,6 +26,8 @@ export interface PageMapChange {
   pageId: string
   data: Partial<PostprocessingMap>
 }
+/** One that comes without a text would be stored as an empty one. */
+export type NewPage = Document & Required<Pick<Document, 'content'>>
 export interface TasksOfPage {
   tasks: readonly string[]
   doc: { id: string }
@@ -77,26 +79,27 @@ export const useDocumentStore = defineStore('document', () => {
   }
 
   /**
-   * Fetches these pages with their texts while a large vault is still arriving. If it answers true, a page that is
+   * Fetches these pages with their texts, also while a large vault is still arriving. If it answers true, a page that is
    * still missing does not exist.
    */
   async function fetchEarly(ids: readonly string[]): Promise<boolean> {
     const vaultId = useKnownVaults().activeVaultId
-    return vaultId !== null && (isRead.value || loading.receiveByIds(vaultId, ids))
+    return vaultId !== null && loading.receiveByIds(vaultId, ids)
   }
 
-  /** The page of a day. In a large vault it is fetched before its turn; where there is none, a new one is made. */
+  /** The page of a day with its text; where there is none, a new one is made. */
   async function openDay(day: string): Promise<Document | null> {
     const vaultId = useKnownVaults().activeVaultId
-    const isKnown = isRead.value || tables.pages.get(tables.dailyPages.get(day) ?? '')?.content !== undefined
+    const page = tables.pages.get(tables.dailyPages.get(day) ?? '')
+    const isKnown = page ? page.content !== undefined : isRead.value
     if (!vaultId || (!isKnown && !(await loading.receiveDay(vaultId, day)))) return null
     dailyPages.dailyDoc({ dailyDoc: day, title: toDailyDocTitle(day) })
     return tables.pages.get(tables.dailyPages.get(day) ?? '')
   }
 
   /** A page that is only in the window until its first `update`. */
-  function addPage(page: Document): Promise<void> {
-    tables.pages.set({ ...page, content: page.content ?? '', vaultId: page.vaultId ?? useKnownVaults().activeVaultId })
+  function addPage(page: NewPage): Promise<void> {
+    tables.pages.set({ ...page, vaultId: page.vaultId ?? useKnownVaults().activeVaultId })
     return Promise.resolve()
   }
 
@@ -108,7 +111,7 @@ export const useDocumentStore = defineStore('document', () => {
       console.warn('Document you are trying to duplicate does not exist in store.')
       return null
     }
-    const copy: Document = {
+    const copy: NewPage = {
       id: crypto.randomUUID(),
       vaultId: page.vaultId,
       title: `${page.title} (copy)`,

@@ -35,6 +35,11 @@ export class RecordTable<Row extends { id: string }> {
     return this.rows.get(id) ?? null
   }
 
+  /** Not tracked by Vue. */
+  get size(): number {
+    return this.stored.size
+  }
+
   /** The same array until something changes. */
   get list(): readonly Row[] {
     void this.listChange.value

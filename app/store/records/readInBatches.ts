@@ -5,7 +5,7 @@ export interface BatchSource<Row> {
 }
 
 /** Large enough for most vaults: their lists appear whole, and do not grow while somebody looks at them. */
-const FIRST_BATCH = 250
+export const FIRST_BATCH = 250
 /** Small, so that a save gets its turn between two batches, and the window can draw. */
 const BATCH = 50
 /**

@@ -1,10 +1,10 @@
 import type { AppServices } from '@/services'
 import { DatabaseOperation, FolderType } from '@/shared/constants'
 import type { Document } from '@/shared/records'
-import { useDocumentStore } from '../document/useDocumentStore'
+import { useDocumentStore, type NewPage } from '../document/useDocumentStore'
 import { useFolderStore } from '../folder/useFolderStore'
 
-type StarterPage = Partial<Document> & Pick<Document, 'id' | 'title' | 'content'>
+type StarterPage = Partial<Document> & Pick<NewPage, 'id' | 'title' | 'content'>
 
 /** The pages with which a new vault begins. */
 export interface StarterPages {
@@ -68,7 +68,7 @@ async function createFolder(): Promise<string> {
 
 async function placePage(template: StarterPage, vaultId: string, folderId: string): Promise<void> {
   const now = new Date().toISOString()
-  const page: Document = { createdAt: now, updatedAt: now, ...template, vaultId, projectId: folderId, status: 'new' }
+  const page: NewPage = { createdAt: now, updatedAt: now, ...template, vaultId, projectId: folderId, status: 'new' }
   await useDocumentStore().new(page)
   await useDocumentStore().update(page)
 }

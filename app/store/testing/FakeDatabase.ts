@@ -2,6 +2,7 @@ import { isUndefined, omit, omitBy } from 'lodash-es'
 import type { WorkerHandle } from '@/bus/WorkerEndpoint'
 import type { ServiceMessage } from '@/shared/bus'
 import { GenericOperation } from '@/shared/constants'
+import { findInPage } from '@/shared/pageHtml/findInPage'
 import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
 
 interface Row {
@@ -71,8 +72,15 @@ export class FakeDatabase implements WorkerHandle {
     switch (operation) {
       case 'database list':
         return payload.cursor === undefined ? [...rows.values()] : this.pageAfter(rows, payload.cursor)
+      case 'database list read':
+        return this.pageAfter(rows, payload.cursor ?? null).map(row => ({
+          ...omit(row, 'content'),
+          found: findInPage({ content: row['content'] as string }),
+        }))
       case 'database list ids':
         return [...rows.keys()].sort()
+      case 'database list unsafe':
+        return [...rows.keys()].filter(id => id === 'unsent')
       case 'database list heads':
         return this.pageAfter(rows, payload.cursor ?? null).map(row => omit(row, 'content'))
       case 'database list by ids':

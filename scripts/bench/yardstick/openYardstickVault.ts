@@ -13,7 +13,7 @@ export interface OpenYardstick {
   remove(): Promise<void>
 }
 
-/** The application with the yardstick vault, when every page is there with its text. */
+/** The application with the yardstick vault, when it knows what stands in every page. */
 export async function openYardstickVault(baseUrl = ''): Promise<OpenYardstick> {
   const vault = await mkdtemp(join(tmpdir(), 'velnor-yardstick-'))
   await createYardstickVault(vault)
@@ -39,7 +39,7 @@ export async function awaitYardstickPages({ page }: Application): Promise<void> 
   await page.waitForFunction(
     size => {
       const pages = window.services.entities.page.list()
-      return pages.length >= size && pages.every(({ content, dailyDoc }) => content || dailyDoc)
+      return pages.length >= size && pages.every(({ content, found, dailyDoc }) => content || found || dailyDoc)
     },
     { timeout: 120_000, polling: 500 },
     yardstickSize,

@@ -79,7 +79,7 @@ export class VaultDatabase extends Database {
   async countUnsent(): Promise<number> {
     await super.open()
     try {
-      return await this.sync.countUnsent()
+      return (await this.sync.listUnsent()).length
     } finally {
       if (this.isLocked) await this.close()
     }

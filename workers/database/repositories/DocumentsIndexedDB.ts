@@ -2,7 +2,9 @@ import { isEqual } from 'lodash-es'
 import { keepChoice } from '@/shared/folderSharing'
 import { AssistantIndex, EntityType, SearchIndex } from '@/shared/constants'
 import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
+import { findInPage } from '@/shared/pageHtml/findInPage'
 import { collectContentIds, referencePatterns } from '@/shared/pageHtml/patterns'
+import { runsInBrowser } from '@/shared/platform'
 import { DatagramType } from '@/shared/encryption/DatagramType'
 import type { ChangeRecord, SaveOptions, StoredDocument, Vault } from '@/shared/records'
 import { folderOf, isInsideFolder, pagePathBase, toPageKeys, type VaultFileWrite } from '@/shared/vaultFolder'
@@ -56,6 +58,19 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
   readonly expected = new ExpectedPages()
 
   readonly links = new LinkKeeper(this)
+
+  /**
+   * Some of the vault's pages as the window lists them. What is found in a text stands in its place. From a template
+   * other pages are made at once, so its text comes along.
+   */
+  async listRead(vaultId: string, cursor: string | null, limit: number): Promise<Fields<StoredDocument>[]> {
+    const pages = await this.list(vaultId, undefined, undefined, cursor, limit)
+    this.indexes.offer(vaultId, pages)
+    return pages.map(page => {
+      const { mdContent: _markdown, ...listed } = withFound(page)
+      return listed.found && !page.template ? { ...listed, content: undefined } : { ...listed, found: undefined }
+    })
+  }
 
   override async save(vaultId: string, page: Fields<StoredDocument>, options?: SaveOptions): Promise<StoredDocument> {
     await this.expected.untilStored([page.id])
@@ -220,6 +235,16 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
       .some(({ filepath }) => filepath && isInside(filepath, outer.filepath ?? '') && isInside(path, filepath))
   }
 
+  /**
+   * The window keeps no text of pages that nobody has opened, unless this browser alone has it: what came from the cloud
+   * is there as well.
+   */
+  override syncToStore(vaultId: string, change: ChangeRecord<StoredDocument>): void {
+    const { obj, source } = change
+    const isSafe = !runsInBrowser(this.context.$config) || typeof source === 'number'
+    super.syncToStore(vaultId, obj && isSafe && source !== this.clientId ? { ...change, obj: withFound(obj) } : change)
+  }
+
   /** The images of a published page are not encrypted for as long as it is published. */
   private async followSharing(vaultId: string, { obj, oldObj }: ChangeRecord<StoredDocument>): Promise<void> {
     if (!(obj?.sharingUuid || oldObj?.sharingUuid) || !(await this.encryption.shouldEncrypt(vaultId))) return
@@ -229,5 +254,15 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
         ? Images.sealing.decryptAttachmentsOnEnableSharing(vaultId, obj)
         : Images.encryptAllContent(vaultId),
     )
+  }
+}
+
+/** A page that cannot be read stays as it is. */
+function withFound(page: StoredDocument): StoredDocument {
+  try {
+    return { ...page, found: findInPage(page) }
+  } catch (error) {
+    console.error(`The content of page ${page.id} could not be read`, error)
+    return page
   }
 }

@@ -3,8 +3,8 @@ import { CloudVaultState, SyncStatusCode } from '@/shared/constants'
 import type { WorkerContext } from '../context'
 import type { Database } from '../layer/Database'
 import { reportUnlessClosed } from '../layer/errors'
-import { countUnsent } from './countUnsent'
 import { NODE_IS_MISSING, SyncEngine } from './engine/SyncEngine'
+import { listUnsent } from './listUnsent'
 import { forgetCloudStates, listOwedStates } from './protocol/cloudStates'
 import { CloudSyncProtocol } from './protocol/CloudSyncProtocol'
 import { LiveNews } from './protocol/LiveNews'
@@ -127,14 +127,14 @@ export class DatabaseSync {
     return joinStatuses(await Promise.all([...this.channels.keys()].map(url => this.syncable.getStatus(url))))
   }
 
-  /** How many records have a change that the cloud has not got. */
-  async countUnsent(): Promise<number> {
+  /** The records with a change that the cloud has not got, by `recordKey`. */
+  async listUnsent(): Promise<string[]> {
     this.createChannels()
     const first = await this.syncable.nodeOf(this.url)
-    const counts = [...this.channels].map(async ([url, { synced }]) =>
-      countUnsent(synced, (await this.syncable.nodeOf(url)) ?? first),
-    )
-    return (await Promise.all(counts)).reduce((sum, count) => sum + count, 0)
+    const unsent = [...this.channels].map(async ([url, { synced }]) => [
+      ...(await listUnsent(synced, (await this.syncable.nodeOf(url)) ?? first)),
+    ])
+    return (await Promise.all(unsent)).flat()
   }
 
   private get url(): string {

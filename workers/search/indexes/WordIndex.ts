@@ -1,5 +1,6 @@
+import { detached } from '@/shared/detached'
 import { editDistance } from './editDistance'
-import { detached, splitWords } from './splitWords'
+import { splitWords } from './splitWords'
 
 /**
  * The matches of one word of a query in one field, by document number: the score, and the indexed word that fits best.

@@ -47,11 +47,6 @@ export function splitQuery(query: string): string[] {
   return [...new Set(split(query, run => (run.length === 1 ? run : pairsOf(run))))]
 }
 
-/** A piece cut from a text keeps all of that text in memory, unless it is copied. */
-export function detached(piece: string): string {
-  return [...piece].join('')
-}
-
 function split(text: string, splitRun: (characters: string[]) => string[]): string[] {
   const isUnspaced = unspacedCharacter.test(text)
   const folded = foldLetters(isUnspaced ? text.replace(marksInRuns, '') : text)

@@ -35,6 +35,10 @@ export interface DatabaseOperations {
   'database list ids': Request<InTable, string[]>
   /** One page of them: the records without their texts. None where texts and titles are sealed together. */
   'database list heads': Request<InTable & { cursor: string | null; limit: number }, StoredFields[]>
+  /** One page of them, each with what was found in its text in place of that. Only templates come with their texts. */
+  'database list read': Request<InTable & { cursor: string | null; limit: number }, StoredFields[]>
+  /** The ids of the pages with a text that neither the vault's folder nor the cloud has. */
+  'database list unsafe': Request<InTable, string[]>
   'database list by ids': Request<InTable & { ids: string[] }, StoredFields[]>
   'database list by query': Request<InTable & { query: DatabaseQuery }, StoredFields[]>
   'database retireve': Request<InTable & { id: string }, StoredFields | null>

@@ -12,6 +12,7 @@ const alwaysOwn = [
   'updateId',
   'encrypted',
   'awaitsText',
+  'found',
   'revision',
   'baseRevision',
   'sealProof',

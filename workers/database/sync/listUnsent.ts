@@ -9,11 +9,18 @@ import { isNews } from './services/recordFields'
 /** The tables with what people write. The others change by themselves or can be fetched again. */
 const writtenTables = ['documents', 'projects', 'images', 'views', 'events']
 
-/** The records with a change that the cloud has not got. Before the first upload is over, all pages or all images. */
-export async function countUnsent(synced: Synced, node: SyncNode | null): Promise<number> {
+/**
+ * The records with a change that the cloud has not got, by `recordKey`. Before the first upload is over, all pages or all
+ * images.
+ */
+export async function listUnsent(synced: Synced, node: SyncNode | null): Promise<Set<string>> {
   const { database, services } = synced
   const tables = tablesOf(synced)
-  if (!node || node.myRevision < 0) return database.table(tables.includes('images') ? 'images' : 'documents').count()
+  if (!node || node.myRevision < 0) {
+    const table = tables.includes('images') ? 'images' : 'documents'
+    const keys = (await database.table(table).listKeys()) as string[]
+    return new Set(keys.map(key => recordKey({ table, key })))
+  }
 
   const unsent = new Set((await listOwedStates(database, tables)).map(recordKey))
   for (const [key, { type, table, key: id, mods }] of await new UnsentChanges(database, node.id, tables).read()) {
@@ -24,5 +31,5 @@ export async function countUnsent(synced: Synced, node: SyncNode | null): Promis
     const obj = table === 'events' ? await service.indexedDB.table(database.name).get(id) : null
     if (table !== 'events' || (await service.filter?.({ type, key: id, obj, fields }))) unsent.add(key)
   }
-  return unsent.size
+  return unsent
 }
