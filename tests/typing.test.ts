@@ -67,7 +67,7 @@ test('what is typed while an import has yet to bring the text of a page is writt
       const { entities, serviceRegistry } = window.services
       const { id: _id, filepath: _path, ...known } = entities.page.list().find(({ title }) => title === 'Crete')!
       const listed = { ...known, id: 'awaited', title: 'Delos', ...fields }
-      serviceRegistry.emit('store', 'dispatch:document/indexedDBUpdate', [listed])
+      serviceRegistry.emit('store', 'dispatch:document/indexedDBUpdate', [listed] as object)
     }, fields)
   await show({ content: '', awaitsText: true })
   await page.evaluate(async () => {
