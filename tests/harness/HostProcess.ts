@@ -1,6 +1,7 @@
 import { type ChildProcess, fork } from 'node:child_process'
 import { once } from 'node:events'
 import { fileURLToPath } from 'node:url'
+import { keepOutput } from './keepOutput'
 
 type Answer = (options: unknown) => unknown
 
@@ -17,6 +18,8 @@ const script = fileURLToPath(new URL('hostProcess.mjs', import.meta.url))
 /** The process of the real host. */
 export class HostProcess {
   private readonly process: ChildProcess
+  /** All that it has written. */
+  readonly output: () => string
   /** How it ended: "quit", "restart", "second" (another one was there) or "killed". */
   readonly ended: Promise<string>
 
@@ -25,7 +28,8 @@ export class HostProcess {
     private readonly answers: Record<string, Answer | undefined>,
     env?: NodeJS.ProcessEnv,
   ) {
-    this.process = fork(script, [JSON.stringify(options)], { env })
+    this.process = fork(script, [JSON.stringify(options)], { env, silent: true })
+    this.output = keepOutput(this.process)
     this.process.on('message', (message: HostMessage) => {
       if (message.question) void this.answer(message)
     })

@@ -68,6 +68,11 @@ export class Application {
     return true
   }
 
+  /** All that the host has written since it was started. */
+  get output(): string {
+    return this.host.output()
+  }
+
   /** How the host came to its end: "quit", "restart", "second" (another one was there) or "killed". */
   get ended(): Promise<string> {
     return this.host.ended

@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { AuthService, CloudHttp, UserService, type SessionTokens } from '@/shared/cloud'
 import { version } from '../../package.json'
+import { keepOutput } from './keepOutput'
 
 const script = fileURLToPath(new URL('../../scripts/backend.mjs', import.meta.url))
 
@@ -21,6 +22,8 @@ export interface TestAccount {
 /** The real backend in a process of its own. Started again, it has the same address and data. */
 export class BackendProcess {
   url = ''
+  /** All that it has written since it was started. */
+  output = () => ''
   private process!: ChildProcess
 
   constructor(
@@ -32,9 +35,10 @@ export class BackendProcess {
     const port = this.url ? new URL(this.url).port : '0'
     const child = spawn(process.execPath, [script, '--no-build', '--port', port, '--data', this.data], {
       env: { ...process.env, VELNOR_BASE_URL: '', ...this.environment },
-      stdio: ['ignore', 'pipe', 'inherit'],
+      stdio: ['ignore', 'pipe', 'pipe'],
     })
     this.process = child
+    this.output = keepOutput(child)
     this.url = await new Promise((resolve, reject) => {
       child.stdout.once('data', greeting => resolve(/http:\S+/.exec(String(greeting))![0]))
       child.once('exit', code => reject(new Error(`The backend ended with ${code}`)))

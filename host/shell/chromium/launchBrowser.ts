@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { BrowserPipe } from './BrowserPipe'
 import type { WindowOptions } from '../DesktopShell'
+import { keepNoPasswords } from './keepNoPasswords'
 import { pageHost } from './PageServer'
 import { teachSpelling } from './teachSpelling'
 import { scopedLogger } from '../../log/scopedLogger'
@@ -28,6 +29,7 @@ export interface RunningBrowser {
 
 export function launchBrowser(options: LaunchOptions, firstWindow: string[]): RunningBrowser {
   teachSpelling(options.folder, ['velnor'])
+  keepNoPasswords(options.folder)
   const log = openSync(logFile(options), 'w')
   const started = spawn(options.program, [...browserArguments(options), ...firstWindow], {
     stdio: ['ignore', 'ignore', log, 'pipe', 'pipe'],
@@ -96,7 +98,7 @@ function browserArguments(options: LaunchOptions): string[] {
     '--no-default-browser-check',
     '--hide-crash-restore-bubble',
     '--class=velnor',
-    // The browser stores no passwords for us, so it need not ask for the system's key ring.
+    // The browser stores no passwords (`keepNoPasswords`), so it need not ask for the system's key ring.
     '--password-store=basic',
     '--use-mock-keychain',
     '--disable-background-networking',
