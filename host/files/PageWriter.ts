@@ -122,7 +122,7 @@ export class PageWriter {
     return {
       ...written,
       ...(keptCopy && { keptCopy }),
-      ...(target && holdsText(target) && { replaced: target.content }),
+      ...(target && holdsText(target) && { replaced: replacedOf(target) }),
     }
   }
 
@@ -144,12 +144,6 @@ export class PageWriter {
         continue
       }
       const isLost = merged.isForeignLost && holdsText(current)
-      const replaced = isLost && record.keepsNoCopy ? current?.content : undefined
-      if (replaced !== undefined && current!.stats.mtimeMs > (times.modified ?? Infinity) + 1) {
-        // The later text counts. The watcher reports it, and it comes into the page.
-        vault.register.registerMiss(path)
-        return {}
-      }
       const former = current && (await FormerFile.open(path, current.stats))
       const { isDone, keptCopy } = await replaceKeeping(path, isLost && !record.keepsNoCopy, () =>
         replaceFile(vault, path, merged.text, merged.holdsNews ? {} : times, current?.stats ?? null),
@@ -165,7 +159,7 @@ export class PageWriter {
 
       // The file now has lines of another program that the database does not know: the watcher is to report it.
       if (merged.holdsNews) vault.register.expectNews(path)
-      return { keptCopy, replaced }
+      return { keptCopy, ...(isLost && record.keepsNoCopy && { replaced: replacedOf(current!) }) }
     }
   }
 
@@ -193,6 +187,10 @@ function changedRecord({ mods, oldObj }: VaultFileChange): VaultFileWrite {
 /** Many programs empty a file before they write it anew. Such a file has nothing to keep. */
 function holdsText(file: StoredFile | null): boolean {
   return file?.text.trim() !== ''
+}
+
+function replacedOf({ content, stats }: StoredFile): FileOutcome['replaced'] {
+  return { text: content, updatedAt: Math.round(stats.mtimeMs) }
 }
 
 /** Starts over when another program removes the file in the middle of the work. */

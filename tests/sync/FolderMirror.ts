@@ -23,6 +23,8 @@ const FOLDER = '/'
 export class FolderMirror {
   /** What both had then, by path: the text of a file. */
   private readonly known = new Map<string, string>()
+  /** Texts that were changed in one folder, and replaced because the file had changed in the other one as well. */
+  readonly replaced: string[] = []
 
   constructor(
     private readonly one: string,
@@ -59,6 +61,7 @@ export class FolderMirror {
   private takeLater(path: string): string {
     const files = [join(this.one, path), join(this.other, path)]
     const [later, other] = files.sort((a, b) => statSync(b).mtimeMs - statSync(a).mtimeMs) as [string, string]
+    this.replaced.push(readFileSync(other, 'utf8'))
     copy(later, other)
     return readFileSync(later, 'utf8')
   }

@@ -27,6 +27,6 @@ export interface FileOutcome {
   failure?: FileFailure
   /** Another program had changed the file unnoticed: its version was kept under this path. */
   keptCopy?: string
-  /** The same, where no copy was wanted: its text. */
-  replaced?: string
+  /** The same, where no copy was wanted: its text, and the time that the file had. */
+  replaced?: { text: string; updatedAt: number }
 }

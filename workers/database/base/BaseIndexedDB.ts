@@ -338,7 +338,10 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
     if (!base || base === current) return current
     const taken = this.paths(vault.id) ?? new ReservedPaths()
     const own = this.files.ownPaths(vault.id, record.id, current)
-    if (clientId === FROM_CLOUD) own.push(...this.listUnowned(base, this.fileExtension, taken))
+    const [path] = this.listUnowned(base, this.fileExtension, taken)
+    const { formerPlaces } = this.context.$deviceService.vaultDatabases.require(vault.id)
+    await formerPlaces.ready()
+    if (path && (clientId === FROM_CLOUD || formerPlaces.holderOf(path) === record.id)) own.push(path)
     return this.getAvailableFilepath(base, own, taken, this.fileExtension)
   }
 
@@ -368,7 +371,7 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
   }
 
   /** Another program had changed the file of this record unnoticed, and this text of it was replaced. */
-  keepReplaced(_record: Row, _text: string): Promise<void> {
+  keepReplaced(_record: Row, _replaced: NonNullable<FileOutcome['replaced']>): Promise<void> {
     return Promise.resolve()
   }
 

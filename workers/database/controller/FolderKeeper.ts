@@ -1,8 +1,10 @@
 import { groupBy } from 'lodash-es'
 import { CloudVaultState } from '@/shared/constants'
 import type { LocalConflict, Vault } from '@/shared/records'
+import { KeyedQueue } from '@/shared/timing'
 import type { WatchEvent } from '@/shared/vaultFolder'
 import type { WorkerContext } from '../context'
+import type { VaultDatabase } from '../databases/VaultDatabase'
 import { ImportProgress, VaultImporter, WatchEventProcessor, type CompletionReport } from '../folder'
 import { noteOwners } from '../folder/fileOwners'
 import { isJoined, noteJoined } from '../folder/joinedFolder'
@@ -13,12 +15,16 @@ import { reportUnlessClosed } from '../layer/errors'
 /** As many changes at once come from an unpacked archive or a checkout, not from somebody who is writing. */
 const MANY = 50
 
+/** Milliseconds. On a slow line the files count before the cloud has answered. */
+const LONGEST_HEARING = 2000
+
 /** Keeps the vaults' databases and their folders on disk in step, in both directions. */
 export class FolderKeeper {
   readonly watcher: WatchEventProcessor
   private readonly awayIds = new Set<string>()
   /** By vault id: how many imports run or wait. */
   private readonly imports = new Map<string, number>()
+  private readonly hearing = new KeyedQueue()
 
   constructor(private readonly context: WorkerContext) {
     this.watcher = new WatchEventProcessor(context, this)
@@ -31,12 +37,24 @@ export class FolderKeeper {
     const { vaults } = this.context.$deviceService
     const database = await vaults.require(vaultId)
     await database.started
+    await this.hearing.run(vaultId, () => this.hearCloud(database))
     const work = () =>
       vaults.inTurn(vaultId, async () => {
         // A vault that has just left its folder has nothing to do with it any more.
         if (database.filepath) await this.watcher.processWatchEvents({ events })
       })
     await (events.length > MANY ? this.whileImporting(vaultId, work) : work())
+  }
+
+  /**
+   * Another sync program may mirror the folder to a second device. Then the cloud knows better what has become of a page
+   * than its files do, which arrive one by one.
+   */
+  private async hearCloud({ vault, sync }: VaultDatabase): Promise<void> {
+    if (vault.type !== 'remote') return
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const isTooLate = new Promise<void>(resolve => (timer = setTimeout(resolve, LONGEST_HEARING)))
+    await Promise.race([sync.fetchNow(), isTooLate]).finally(() => clearTimeout(timer))
   }
 
   /** The first load of a whole folder. */
@@ -65,7 +83,9 @@ export class FolderKeeper {
     return this.withVault(id, async vault => {
       if (!(await this.catchUp(vault))) return
       const reporter = this.createReporter(id, CloudVaultState.IMPORTING_NEW_CHANGES)
-      await this.createMDImporter(vault, reporter).importChanges()
+      const importer = this.createMDImporter(vault, reporter)
+      await importer.importChanges()
+      if (importer.hasCrossed) this.watcher.compareLater(vault)
       this.noteOwnersSoon(id)
     })
   }

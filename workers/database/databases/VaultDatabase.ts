@@ -7,6 +7,7 @@ import { SharedTurns } from './SharedTurns'
 import { DatabaseClosedError, reportUnlessClosed } from '../layer/errors'
 import { DatabaseSync } from '../sync/DatabaseSync'
 import { FormerIds } from './FormerIds'
+import { FormerPlaces } from './FormerPlaces'
 import { LeftPaths } from './LeftPaths'
 import { createVaultSchema, TABLES_WITH_FILES } from './vaultSchema'
 import { VaultPaths } from '../base/files/VaultPaths'
@@ -19,6 +20,7 @@ export class VaultDatabase extends Database {
   readonly paths: VaultPaths
   readonly formerIds: FormerIds
   readonly leftPaths: LeftPaths
+  readonly formerPlaces: FormerPlaces
   /** Lets no page be written while a folder is being moved. See `placing` in `BaseIndexedDB`. */
   readonly places = new SharedTurns()
   readonly sync: DatabaseSync
@@ -40,6 +42,11 @@ export class VaultDatabase extends Database {
     this.paths = new VaultPaths(this, TABLES_WITH_FILES)
     this.formerIds = new FormerIds(this, ['documents', 'projects'])
     this.leftPaths = new LeftPaths(this, ['documents', 'projects'])
+    this.formerPlaces = new FormerPlaces(
+      this,
+      ['documents', 'projects'],
+      () => this.stored.type === 'remote' && Boolean(this.stored.filepath),
+    )
     this.on('close', reason => this.report(new Error(`DB Closed ${reason}`)))
     context.$deviceService.storage.followVersion(this)
     // On the desktop a closed database is opened again by the next one who needs it.

@@ -133,7 +133,9 @@ export class VaultImporter {
       changes = { ...changes, moves }
       const moved = await this.findRealMoves(moves)
       await this.followOwedWrites(moved)
-      if (!(await this.crossesOwnMoves(changes))) await this.applyWatched(changes)
+      const mayHaveMoved = removed.length > 0 && this.database.formerPlaces.hasWaiting
+      if (mayHaveMoved) await this.compareAll(this.recognise(entries))
+      else if (!(await this.crossesOwnMoves(changes))) await this.applyWatched(changes)
       // Asked again, because the person may have moved or saved something in these folders during the import.
       const isCrossed = await this.followOwedWrites(moved)
       if (isCrossed || (await this.crossesOwnMoves(changes))) {
@@ -193,7 +195,7 @@ export class VaultImporter {
     const stored = await findStoredFiles(context, vault.id, pathsOf(found))
     const onlyMoved = new Set(moved.map(([, { filepath }]) => filepath))
     for (const { filepath } of entries) onlyMoved.delete(filepath)
-    const present = await withoutLeftFiles(this.tools, found, stored)
+    const present = await this.withoutEchoes(await withoutLeftFiles(this.tools, found, stored), stored)
     await this.importEntries(present, stored, (_page, entry) => onlyMoved.has(entry.filepath))
     // Another program may have deleted "F/a.md" and then renamed "F" to "G": by now the record is at "G/a.md".
     const gone = [...removed, ...removed.map(newPath)]
@@ -248,9 +250,19 @@ export class VaultImporter {
     const changedPaths = new Set(changed.map(entry => entry.filepath))
     const isUnchanged = (page: StoredPage, entry: FolderEntry) =>
       !changedPaths.has(entry.filepath) && isAsStored(page, entry, lastComparison)
-    await this.importEntries(entries, stored, isUnchanged)
+    await this.importEntries(await this.withoutEchoes(entries, stored), stored, isUnchanged)
     await deleteMissing(this.tools, stored, entries)
     await this.noteComparison(entries)
+  }
+
+  /** Leaves out files that another sync program will probably take away again. They are looked at once more later. */
+  private async withoutEchoes(entries: FolderEntry[], { pages, folders }: StoredFiles): Promise<FolderEntry[]> {
+    if (this.vault.type !== 'remote') return entries
+    const { formerPlaces } = this.database
+    await formerPlaces.ready()
+    const left = formerPlaces.withoutWaiting(entries, path => pages.has(path) || folders.has(path))
+    this.hasCrossed ||= formerPlaces.hasWaiting
+    return left
   }
 
   /**

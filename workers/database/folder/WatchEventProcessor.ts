@@ -61,7 +61,7 @@ export class WatchEventProcessor {
    * While another program and the person both move things, every comparison may come too early for some of them. So one
    * more follows when both have stopped.
    */
-  private compareLater(vault: Vault): void {
+  compareLater(vault: Vault): void {
     clearTimeout(this.comparisons.get(vault.id))
     const compare = () => {
       this.folders.importLocalChanges(vault).catch(reportUnlessClosed(`Vault ${vault.id} could not be compared again`))

@@ -1,4 +1,4 @@
-import type { Image, StoredDocument } from '@/shared/records'
+import type { Image, StoredDocument, Vault } from '@/shared/records'
 import {
   FileFailureCode,
   linesByKey,
@@ -7,6 +7,7 @@ import {
   type VaultFileRequest,
 } from '@/shared/vaultFolder'
 import type { Fields, ReadFile } from '../base/BaseIndexedDB'
+import type { WorkerContext } from '../context'
 import type { PageFile } from './findChanges'
 import type { ImportTools } from './ImportTools'
 import { makeChunks } from './Lanes'
@@ -67,7 +68,7 @@ export async function convertTexts(
 
 /** The record of a page as its file has it. What a file cannot hold stays as it is stored. */
 export function toRecord(
-  { context }: ImportTools,
+  { context, vault }: ImportTools,
   { page, file }: ReadPage,
   content: string,
   stored?: StoredDocument,
@@ -87,10 +88,15 @@ export function toRecord(
       order: stored?.order ?? file.metadata.order,
       dailyDoc: stored ? stored.dailyDoc : file.metadata.dailyDoc,
       // Not every system can set a file's birth time.
-      createdAt: stored?.createdAt ?? file.metadata.createdAt,
+      createdAt: stored?.createdAt ?? (isCopy(context, vault, page) ? undefined : file.metadata.createdAt),
     },
   }
   return context.$deviceService.Documents.deserializeWriterEntity(read)
+}
+
+/** Many programs give a copy the time of its original. It is a page of its own, which is made now. */
+function isCopy({ $deviceService }: WorkerContext, { id }: Vault, { entry }: PageFile): boolean {
+  return $deviceService.vaultDatabases.require(id).formerPlaces.hasWaited(entry.filepath)
 }
 
 /**

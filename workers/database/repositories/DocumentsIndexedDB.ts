@@ -1,13 +1,21 @@
 import { isEqual } from 'lodash-es'
 import { keepChoice } from '@/shared/folderSharing'
 import { AssistantIndex, EntityType, SearchIndex } from '@/shared/constants'
+import { joinContent } from '@/shared/pageHtml/merge/joinContent'
 import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
 import { findInPage } from '@/shared/pageHtml/findInPage'
 import { collectContentIds, referencePatterns } from '@/shared/pageHtml/patterns'
 import { runsInBrowser } from '@/shared/platform'
 import { DatagramType } from '@/shared/encryption/DatagramType'
 import type { ChangeRecord, SaveOptions, StoredDocument, Vault } from '@/shared/records'
-import { folderOf, isInsideFolder, pagePathBase, toPageKeys, type VaultFileWrite } from '@/shared/vaultFolder'
+import {
+  folderOf,
+  isInsideFolder,
+  pagePathBase,
+  toPageKeys,
+  type FileOutcome,
+  type VaultFileWrite,
+} from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields, type ProgressReporter, type ReadFile } from '../base/BaseIndexedDB'
 import { idsOf } from '../base/Fields'
 import { linesOf } from '../base/isAlike'
@@ -35,6 +43,11 @@ export type PageChange = Fields<StoredDocument> & {
   movedFrom?: readonly string[]
   unlessEditedSince?: string
 }
+
+type ReplacedText = NonNullable<FileOutcome['replaced']>
+
+/** With this as the source of a change, the window is told of it. */
+const TOLD_TO_ALL = '*'
 
 /** The pages of a vault. */
 export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
@@ -172,14 +185,19 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     return { ...file, keepsNoCopy, metadata: { ...file.metadata, ...toPageKeys(page) } }
   }
 
-  /** It becomes a version, unless the page says all of it. */
-  override async keepReplaced(page: StoredDocument, text: string): Promise<void> {
+  /**
+   * What the page does not say is added to it, unless the file only had an earlier text of it. Another sync program may
+   * have brought the file before the page came from the cloud, and somebody may have written in it.
+   */
+  override async keepReplaced(page: StoredDocument, { text, updatedAt }: ReplacedText): Promise<void> {
     const present = new Set(linesOf(page.mdContent))
     if (linesOf(text).every(line => present.has(line))) return
-    const { vaultId } = page
-    const { Versions } = this.context.$deviceService
-    const [content = ''] = await this.fileParser.parseBatch(vaultId, [{ ...page, content: text }])
-    await Versions.addVersion(vaultId, Versions.createVersion(vaultId, { ...page, content }), true)
+    const { id, vaultId, content: basedOn = '' } = page
+    if (this.context.$deviceService.vaultDatabases.require(vaultId).formerPlaces.knows(updatedAt)) return
+    const [html = ''] = await this.fileParser.parseBatch(vaultId, [{ ...page, content: text }])
+    const content = joinContent(basedOn, html)
+    const change: PageChange = { id, content, basedOn }
+    if (content !== basedOn) await this.save(vaultId, change, { clientId: TOLD_TO_ALL })
   }
 
   deserializeWriterEntity(file: ReadFile): Fields<StoredDocument> {

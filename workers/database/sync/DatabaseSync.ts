@@ -122,6 +122,11 @@ export class DatabaseSync {
     for (const channel of this.channels.values()) channel.fetchSoon()
   }
 
+  /** Resolves when the texts are here that others have written by now. Does not wait for a connection. */
+  async fetchNow(): Promise<void> {
+    await this.channels.get(this.url)?.fetchNow()
+  }
+
   async getSyncStatus(): Promise<SyncStatusCode> {
     this.createChannels()
     return joinStatuses(await Promise.all([...this.channels.keys()].map(url => this.syncable.getStatus(url))))

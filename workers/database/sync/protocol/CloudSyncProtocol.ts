@@ -57,6 +57,8 @@ export class CloudSyncProtocol implements ISyncProtocol {
   private readonly unstored: UnstoredRecords
   /** Starts a pull. Does nothing without a connection. */
   fetchSoon = () => {}
+  /** Resolves when a pull that begins now is over, or at once without a connection. */
+  fetchNow = () => Promise.resolve()
 
   constructor(
     readonly synced: Synced,
@@ -176,6 +178,11 @@ export class CloudSyncProtocol implements ISyncProtocol {
     }, SECOND_CHANCE)
 
     this.fetchSoon = pullSoon
+    this.fetchNow = () => {
+      clearTimeout(gathering)
+      if (!signal.aborted) exchange(pull)
+      return this.settled()
+    }
     const stopListening = news.listen(kind => {
       if (!kind || services.some(({ service }) => service.entity === kind)) pullSoon()
     })

@@ -1,5 +1,8 @@
+import { countBy } from 'lodash-es'
+import { htmlOf, readElements } from '@/shared/pageHtml/merge/elements'
 import { joinContent } from '@/shared/pageHtml/merge/joinContent'
 import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
+import { plainWords } from '@/shared/pageHtml/plainWords'
 import { joinHeaders } from '@/shared/vaultFolder'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import { joinTexts, joinValues } from './joinValues'
@@ -46,7 +49,22 @@ function joinPages(base: unknown, first: unknown, second: unknown, onSameWords: 
 
 export function mergeTexts(base: unknown, first: unknown, second: unknown, onSameWords?: () => void): unknown {
   if (typeof first !== 'string' || typeof second !== 'string') return first
-  return mergeContent(typeof base === 'string' ? base : '', first, second, onSameWords)
+  const before = typeof base === 'string' ? base : ''
+  return withEachLineOnce(mergeContent(before, first, second, onSameWords), before, [first, second])
+}
+
+/**
+ * A line can reach both devices by another way, such as a program that mirrors their folders, and stand at another place in
+ * each text. What both have added once stands there once.
+ */
+function withEachLineOnce(merged: string, base: string, texts: readonly string[]): string {
+  const [lines, former, ...added] = [merged, base, ...texts].map(html => countBy(readElements(html).map(htmlOf)))
+  const isDoubled = (line: string) =>
+    lines![line]! > 1 && !former![line] && added.every(ofText => ofText[line] === 1) && plainWords(line).trim() !== ''
+  if (!Object.keys(lines!).some(isDoubled)) return merged
+  const seen = new Set<string>()
+  const isFirst = (line: string) => !isDoubled(line) || (!seen.has(line) && seen.add(line))
+  return readElements(merged).map(htmlOf).filter(isFirst).join('')
 }
 
 /** Joins front matter, into which other programs may have written on either device. */

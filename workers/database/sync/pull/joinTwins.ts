@@ -1,19 +1,28 @@
-import { sortBy } from 'lodash-es'
+import { partition, pick, sortBy, uniqBy } from 'lodash-es'
+import { joinContent } from '@/shared/pageHtml/merge/joinContent'
 import { folderPathBase, pagePathBase, pathCandidates, readFileIdTime } from '@/shared/vaultFolder'
-import { bodyOf, pathOf } from '../../base/Fields'
-import { isAlike } from '../../base/isAlike'
+import { bodyOf, idsOf, pathOf } from '../../base/Fields'
+import { isAlike, linesOf } from '../../base/isAlike'
 import { completeSettings } from '../../base/settings'
 import { isInCloud } from '../protocol/cloudStates'
 import { isSame, timeOf } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
-import type { Arrival, Pull } from './Arrival'
+import { readHeld, unchanged, type Arrival, type Pull } from './Arrival'
 import { dayOf } from './mergeDailyDocs'
+import { storeArrivals } from './storeArrivals'
 
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
 
-/** By the id of an arriving record: the one that is the same, and stored or arriving too. */
-export type Twins = ReadonlyMap<string, SyncedRecord>
+interface Twin extends SyncedRecord {
+  /** Set when its file has left the place of the arriving record lately. That was the last that anybody wanted. */
+  place?: Partial<SyncedRecord>
+}
+
+/** By the id of an arriving record: those that are the same, and stored or arriving too. */
+export type Twins = ReadonlyMap<string, readonly Twin[]>
+
+const placeFields = ['title', 'projectId', 'archived', 'name', 'parentId']
 
 /**
  * Another program may mirror the folder of this device and that of another one. Then the file of a page can be here before
@@ -40,15 +49,64 @@ export async function findTwins(pull: Pull, service: SyncableService, rows: Sync
   }
   const holders = await repository.listByFilepath(vaultId, [...new Set(paths.values())])
   const byPath = new Map(holders.map(holder => [pathOf(holder), holder]))
-  const twins = new Map<string, SyncedRecord>()
+  const formerHolders = await listFormerHolders(pull, service, rows, paths)
+  const twins = new Map<string, Twin[]>()
   for (const row of rows) {
     const path = paths.get(row.id)
     const holder = path && byPath.get(path)
-    if (holder && isTwin(row, holder)) twins.set(row.id, holder)
+    const present = holder && isTwin(row, holder) ? [holder] : []
+    const same = uniqBy([...present, ...(formerHolders.get(row.id) ?? [])], 'id')
+    if (same.length > 0) twins.set(row.id, same)
     // A device that has neither gets both at once.
     else if (path && !holder) byPath.set(path, row)
   }
   return twins
+}
+
+/**
+ * For records that are new here: those whose file lay at their path until lately, or that began with the file of the
+ * other, as its time tells. By now either can have any name and place.
+ */
+async function listFormerHolders(
+  { vaultId, context, database }: Pull,
+  { indexedDB: repository, tableName }: SyncableService,
+  rows: SyncedRecord[],
+  paths: ReadonlyMap<string, string>,
+): Promise<Map<string, Twin[]>> {
+  const { formerPlaces } = context.$deviceService.vaultDatabases.require(vaultId)
+  await formerPlaces.ready()
+  const known = rows.flatMap(row => {
+    const byPath = formerPlaces.holderOf(paths.get(row.id) ?? '', readFileIdTime(row.id) ?? 0)
+    const times = tableName === 'documents' ? [row.createdAt, row.updatedAt].map(timeOf) : []
+    const byTime = times.flatMap(time => formerPlaces.holderAt(time) ?? []).find(id => id !== row.id)
+    return byPath || byTime ? { row, byPath, byTime } : []
+  })
+  if (known.length === 0) return new Map()
+  const stored = new Set(
+    idsOf(await database.table<SyncedRecord>(tableName).getExisting(known.map(({ row }) => row.id))),
+  )
+  const ids = known.flatMap(({ byPath = [], byTime = [] }) => [byPath, byTime].flat())
+  const holders = new Map((await repository.listByIds(vaultId, ids)).map(holder => [holder.id, holder]))
+  return new Map(
+    known.map(({ row, byPath = '', byTime = '' }) => {
+      if (stored.has(row.id)) return [row.id, []]
+      const [former, same] = [holders.get(byPath), holders.get(byTime)]
+      const twins: Twin[] = []
+      if (former && isTwin(row, former) && sharesLine(row, former))
+        twins.push({ ...former, place: pick(former, placeFields) })
+      if (same && [row, same].some(({ id }) => readFileIdTime(id) !== null)) {
+        const later = timeOf(row.updatedAt) > timeOf(same.updatedAt) ? row : same
+        twins.push({ ...same, place: pick(later, placeFields) })
+      }
+      return [row.id, twins]
+    }),
+  )
+}
+
+/** Somebody may have given the free name to a new page. */
+function sharesLine(row: SyncedRecord, holder: SyncedRecord): boolean {
+  const [lines, others] = [row, holder].map(record => linesOf(bodyOf(record, 'content'))) as [string[], string[]]
+  return lines.length + others.length === 0 || lines.some(line => others.includes(line))
 }
 
 /**
@@ -67,42 +125,82 @@ function isTwin(row: SyncedRecord, holder: SyncedRecord): boolean {
 }
 
 /**
- * Makes one record of each two. That which was there first stays, with the later text; the other text becomes a version.
- * All devices decide alike, whichever of the two they had. Those in `goneIds` are deleted in the cloud already.
+ * Makes one record of those that are the same. That which was there first stays, with the text of all. All devices decide
+ * alike, whichever of them they had. Those in `goneIds` are deleted in the cloud already.
  */
 export function joinTwins(arrivals: Arrival[], twins: Twins, goneIds: readonly string[]): void {
   const byId = new Map(arrivals.map(arrival => [arrival.id, arrival]))
-  for (const [id, { id: holderId, filepath }] of twins) {
-    const pair = [byId.get(id), byId.get(holderId)]
-    if (!pair.every(arrival => arrival?.record)) continue
-    const inOrder = (pair as Arrival[]).sort((a, b) => byBirth(a.record!, b.record!))
-    const [first, later] = sortBy(inOrder, arrival => goneIds.includes(arrival.id)) as [Arrival, Arrival]
-    const [kept, other] = [first.record!, later.record!]
-    const isOtherText = Boolean(bodyOf(other, 'content')) && !isSame(kept['content'], other['content'])
-    const isLater = isOtherText && timeOf(other.updatedAt) > timeOf(kept.updatedAt)
-    if (isLater) {
-      const { content, mdContent, updatedAt } = other
-      first.record = { ...kept, content, mdContent, updatedAt }
-      first.state.owed = [...(first.state.owed ?? []), 'content']
+  for (const [id, others] of twins) {
+    let kept = byId.get(id)
+    for (const twin of others) {
+      const other = byId.get(twin.id)
+      if (kept?.record && other?.record) kept = joinTwo([kept, other], twin, goneIds)
     }
-    if (isOtherText) first.overwritten ??= { ...(isLater ? kept : other), id: first.id }
-    if (filepath) first.record = { ...first.record!, filepath }
-    // The cloud gets the first before it loses the other.
-    if (!isInCloud(first.state)) first.state.owed ??= []
-    later.record = null
-    later.mergedIntoId = first.id
-    later.state = goneIds.includes(later.id)
-      ? { ...later.state, revision: null, owed: undefined }
-      : { ...later.state, owed: [] }
   }
 }
 
+function joinTwo(pair: Arrival[], { filepath, place = {} }: Twin, goneIds: readonly string[]): Arrival {
+  const inOrder = pair.sort((a, b) => byBirth(a.record!, b.record!))
+  const [first, later] = sortBy(inOrder, ({ id }) => goneIds.includes(id)) as [Arrival, Arrival]
+  const [kept, other] = [first.record!, later.record!]
+  const [text, otherText] = [kept, other].map(record => bodyOf(record, 'content')) as [string, string]
+  const content = otherText && text ? joinContent(text, otherText) : text || otherText
+  const changes: Partial<SyncedRecord> = { ...place, ...(content !== text && { content }) }
+  const fields = Object.keys(changes).filter(field => !isSame(kept[field], changes[field]))
+  if (fields.length > 0) first.state.owed = [...(first.state.owed ?? []), ...fields]
+  first.record = { ...kept, ...pick(changes, fields), ...(filepath && { filepath }) }
+  if (content !== text) {
+    const { mdContent, updatedAt } = content === otherText ? other : { updatedAt: new Date().toISOString() }
+    Object.assign(first.record, { mdContent, updatedAt })
+  }
+  // The cloud gets the first before it loses the other.
+  if (!isInCloud(first.state)) first.state.owed ??= []
+  later.record = null
+  later.mergedIntoId = first.id
+  later.state = goneIds.includes(later.id)
+    ? { ...later.state, revision: null, owed: undefined }
+    : { ...later.state, owed: [] }
+  return first
+}
+
+/** For those that were merged: the id of the other by theirs. */
+export function listMerged(arrivals: Arrival[]): Map<string, string> {
+  return new Map(arrivals.flatMap(({ id, mergedIntoId }) => (mergedIntoId ? [[id, mergedIntoId]] : [])))
+}
+
 /** Moves what lies in the folders of `mergedInto` to those into which they were merged. */
-export async function moveContents({ context, vaultId }: Pull, mergedInto: Map<string, string>): Promise<void> {
+export async function moveContents(pull: Pull, mergedInto: Map<string, string>): Promise<void> {
+  const { context, vaultId } = pull
   const { Documents, Projects } = context.$deviceService
   for (const [id, mergedIntoId] of mergedInto) {
+    await joinContents(pull, id, mergedIntoId)
     await Projects.modify(vaultId, { parentId: mergedIntoId }, { parentId: id })
     await Documents.modify(vaultId, { projectId: mergedIntoId }, { projectId: id })
+  }
+}
+
+/**
+ * Two folders that are the same can hold the same pages and folders. Of these the file in the merged folder stays: there it
+ * lies on the other device too, and if it went here, the other program would remove it there. No page is written meanwhile,
+ * since a folder is.
+ */
+async function joinContents(pull: Pull, folderId: string, mergedIntoId: string): Promise<void> {
+  for (const service of pull.services) {
+    const { parentField, indexedDB: repository } = service
+    if (!parentField) continue
+    const records = await repository.listByQuery(pull.vaultId, { [parentField]: { eq: [folderId, mergedIntoId] } })
+    const [moving, present] = partition(records, record => record[parentField] === folderId)
+    const isNamesake = (one: SyncedRecord, other: SyncedRecord) =>
+      isSame(one['title'], other['title']) && isSame(one['name'], other['name'])
+    const twins = new Map(
+      present.map(one => [one.id, moving.filter(other => isNamesake(one, other) && isTwin(one, other))] as const),
+    )
+    const ids = [...twins].flatMap(([id, others]) => (others.length > 0 ? [id, ...idsOf(others)] : []))
+    if (ids.length === 0) continue
+    const arrivals = (await readHeld(pull, service, [...new Set(ids)])).map(held => unchanged(held, {}))
+    joinTwins(arrivals, twins, [])
+    if (service.tableName === 'projects') await moveContents(pull, listMerged(arrivals))
+    await storeArrivals(pull, service, arrivals)
   }
 }
 

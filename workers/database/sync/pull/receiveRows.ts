@@ -9,7 +9,7 @@ import { readHeld, unchanged, type Arrival, type Held, type Pull } from './Arriv
 import { followMergedDays, moveAttachments } from './followMergedDays'
 import { listPagesOfDays, mergeDailyDocs } from './mergeDailyDocs'
 import { decryptIncomingData, type OpenedRow } from './decryptIncomingData'
-import { findTwins, joinTwins, moveContents } from './joinTwins'
+import { findTwins, joinTwins, listMerged, moveContents } from './joinTwins'
 import { receiveDeletions } from './receiveDeletions'
 import { resolveRow } from './resolveRow'
 import { storeArrivals } from './storeArrivals'
@@ -43,7 +43,7 @@ export async function receiveRows(
   let takenOver: SyncedRecord[] = []
   if (deleted.length > 0) {
     const arriving = (await Promise.all(openings)).flat().flatMap(row => row?.opened ?? [])
-    const twinIds = idsOf([...(await findTwins(pull, service, arriving)).values()])
+    const twinIds = idsOf([...(await findTwins(pull, service, arriving)).values()].flat())
     takenOver = remove(deleted, ({ id }) => twinIds.includes(id))
     if (service.tableName === 'documents') await receiveDeletions(pull, service, deleted.splice(0))
   }
@@ -55,7 +55,7 @@ export async function receiveRows(
       service,
       opened.flatMap(row => row?.opened ?? []),
     )
-    const others = [...idsOf([...twins.values()]), ...(await listPagesOfDays(pull, service, group))]
+    const others = [...idsOf([...twins.values()].flat()), ...(await listPagesOfDays(pull, service, group))]
     const ids = [...new Set([...idsOf(group), ...others])]
     const lostIds = idsOf(group).filter(id => states.get(id)?.lost)
     const returned = await listReturned(pull, service, lostIds)
@@ -68,8 +68,7 @@ export async function receiveRows(
       })
       if (service.tableName === 'documents') mergeDailyDocs(arrivals)
       joinTwins(arrivals, twins, idsOf(takenOver))
-      const mergedInto = new Map(arrivals.flatMap(({ id, mergedIntoId }) => (mergedIntoId ? [[id, mergedIntoId]] : [])))
-      await (service.tableName === 'projects' ? moveContents : moveAttachments)(pull, mergedInto)
+      await (service.tableName === 'projects' ? moveContents : moveAttachments)(pull, listMerged(arrivals))
       await followMergedDays(pull, service, arrivals)
       await storeArrivals(pull, service, arrivals)
     })
