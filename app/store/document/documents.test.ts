@@ -250,11 +250,11 @@ test('a page of a large vault that is changed before its text has arrived keeps 
   expect(database.rows('home', 'documents').get('named')).toMatchObject({ title: 'New name', content: '<p>named</p>' })
 })
 
-/** These pages come after so many others that the window does not have their texts. */
+/** So many other pages have changed since that the window does not have the texts of these. */
 async function openLargeHome(type: 'local' | 'remote', ...pages: ReturnType<typeof storedPage>[]) {
   const { database } = openTestWindow()
   const documents = useDocumentStore()
-  const others = Array.from({ length: 250 }, (_, index) => storedPage(`! ${index}`))
+  const others = Array.from({ length: 250 }, (_, index) => storedPage(`! ${index}`, { updatedAt: '2025' }))
   database.pageSize = others.length
   database.put('', 'vaults', { id: 'home', name: 'Home', type })
   database.put('home', 'documents', ...others, ...pages)

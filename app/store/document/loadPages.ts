@@ -1,11 +1,11 @@
-import { chunk } from 'lodash-es'
+import { chunk, orderBy } from 'lodash-es'
 import { shallowReactive } from 'vue'
 import type { AppServices } from '@/services'
 import { DatabaseOperation } from '@/shared/constants'
 import { findInPage } from '@/shared/pageHtml/findInPage'
 import type { Document, PageHtml, StoredDateObject, StoredDocument } from '@/shared/records'
 import { giveWay } from '@/shared/timing'
-import { readInBatches } from '../records/readInBatches'
+import { FIRST_BATCH, readInBatches } from '../records/readInBatches'
 import { useKnownVaults } from '../vault/useKnownVaults'
 import type { PageTables } from './pageTables'
 import { readStoredPage } from './storedPage'
@@ -79,7 +79,7 @@ export function createPageLoading(services: AppServices, { pages, maps }: PageTa
       if (isOutdated()) return
       pages.announceList()
       onLoaded()
-      await fetchUnsafeTexts(vaultId, isOutdated)
+      await fetchFirstTexts(vaultId, isOutdated)
     }
 
     /**
@@ -137,12 +137,15 @@ export function createPageLoading(services: AppServices, { pages, maps }: PageTa
     if (!isOutdated()) pages.delete(ids.filter(id => isHead(pages.get(id)!)))
   }
 
-  /** What neither a folder nor the cloud has, a browser may throw away. Then the window puts it back (`storeAgain`). */
-  async function fetchUnsafeTexts(vaultId: string, isOutdated: () => boolean): Promise<void> {
-    const ids = await services.workers.database.request(DatabaseOperation.LIST_UNSAFE, 'documents', vaultId)
-    for (const some of chunk(Array.isArray(ids) ? (ids as string[]) : [], READ_AT_ONCE)) {
-      if (!isOutdated()) await receiveByIds(vaultId, some)
-    }
+  /**
+   * Fetches texts before anybody opens their pages. The next page that somebody opens is mostly one that changed lately.
+   * What neither a folder nor the cloud has, a browser may throw away. Then the window puts it back (`storeAgain`).
+   */
+  async function fetchFirstTexts(vaultId: string, isOutdated: () => boolean): Promise<void> {
+    const unsafe = await services.workers.database.request(DatabaseOperation.LIST_UNSAFE, 'documents', vaultId)
+    const latest = orderBy(pages.list, 'updatedAt', 'desc').slice(0, FIRST_BATCH)
+    const ids = [...latest.map(({ id }) => id), ...(Array.isArray(unsafe) ? (unsafe as string[]) : [])]
+    for (const some of chunk(ids, READ_AT_ONCE)) if (!isOutdated()) await receiveByIds(vaultId, some)
   }
 
   /** Fetches pages before their turn. Answers false if the vault was left or read anew meanwhile. */
