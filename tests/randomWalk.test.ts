@@ -265,8 +265,10 @@ test.each([
     const findLost = () =>
       page.evaluate(
         async (written, entered) => {
-          const { page, version } = window.services.entities
-          const pages = page.list()
+          const { entities, workers } = window.services
+          const { version } = entities
+          const { id: vaultId } = (await workers.database.Vaults.list(''))[0]!
+          const pages = await workers.database.Documents.list(vaultId)
           const changed = pages.filter(({ id, title }) => entered.includes(id) || !title.startsWith('Note'))
           const versions = (await Promise.all(changed.map(({ id }) => version.getVersions(id)))).flat()
           const texts = [
