@@ -170,6 +170,7 @@ export class WebsocketsService {
       return
     }
     const operation = watchOperations.get(event)
+    // `LiveNews` waits for it.
     if (!operation) return this.tellDatabase(`${key}-${event}`, payload)
     this.context.emit('integrations', operation, { ...(payload as object), vaultId: key })
   }

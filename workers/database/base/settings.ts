@@ -2,7 +2,7 @@ import type { ChangeSource, SaveOptions } from '@/shared/records'
 
 export type SaveSettings = SaveOptions & Required<Omit<SaveOptions, 'clientId'>>
 
-/** The source of changes that arrive from the cloud. */
+/** Marks what is saved because it came from the cloud. In the log of changes, its source is a number. */
 export const FROM_CLOUD = 'sync'
 
 const saveDefaults = {

@@ -40,8 +40,7 @@ interface Job<Row> {
  * Brings the files of one table up to date with their records.
  *
  * A save stores the record together with an "owed write" (`owe`) and then calls `start`. That reads the record back,
- * turns it into the text of its file, hands it to the host, and deletes the owed write when the host has written the
- * file.
+ * hands the text of its file to the host, and deletes the owed write when the host has written the file.
  *
  * Example: while "Trip.md" is being written, the page is renamed to "Rome". The owed write stays, still knows that the
  * file is "Trip.md", and the next round moves it to "Rome.md". If the disk is full instead, the rounds are repeated
@@ -317,8 +316,9 @@ export class FileWrites<Row extends { id: string }> {
   }
 
   /**
-   * The text of each record's file. Pages from other devices come as HTML alone and are converted here. A page without
-   * HTML was listed by the importer, which has not read its file yet: it gets no text, so that the file keeps its own.
+   * The text of each record's file. Most pages have it already; one that was stored without it is converted here. A page
+   * without HTML was listed by the importer, which has not read its file yet: it gets no text, so that the file keeps
+   * its own.
    */
   private async convertContentForWriting(vaultId: string, records: Row[]): Promise<(string | undefined)[]> {
     const { shouldStoreLocally, contentKey, parser } = this.repository

@@ -30,7 +30,7 @@ export async function receiveRows(
   const news = rows.filter(row => states.get(row.id)?.revision !== revisionOf(row))
   pull.loadReporter.increaseTotal(news.length)
 
-  // Rows are decrypted in another thread while earlier ones are stored.
+  // Many or long rows are decrypted in another thread while earlier ones are stored.
   const groups = [...parentsFirst(service, news)].flatMap(rows => {
     // Moved folders are stored one by one, since the path of each is made from that of its parent.
     if (service.tableName === 'projects' && rows.some(({ id }) => states.has(id))) return chunk(rows, 1)
