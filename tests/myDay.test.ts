@@ -56,6 +56,30 @@ test('every day has its page: whoever steps to it goes on writing there', async 
   await expectInFile(fileOf(today), /^- \[ \] water the plants\s*$/)
 })
 
+test('after a look at another day, "My Day" leads back to where somebody was writing today', async () => {
+  await press('End')
+  await page.click('[name=myDayPrevTrigger]')
+  await expectDay(yesterday, 'It rained')
+  await pressTogether(page, 'Control', 't')
+  await page.waitForSelector('.new-tab')
+  await page.click('nav[aria-label=Views] button')
+  await expectDay(today, 'water the plants')
+  await page.waitForSelector('.ProseMirror:focus')
+  await page.keyboard.type(' twice')
+  await expectDay(today, 'water the plants twice')
+
+  await pressTogether(page, 'Control', 'k')
+  await page.waitForSelector('[role=search] input:focus')
+  await pressWithCtrlShift('<')
+  await expectDay(yesterday, 'It rained')
+  await pressWithCtrlShift('d')
+  await expectDay(today, 'water the plants twice')
+  await page.waitForSelector('.ProseMirror:focus')
+  await pressTogether(page, 'Control', 'Backspace')
+  await press('Backspace')
+  await expectDay(today, 'water the plants')
+})
+
 test('a task gets its day, its time and its repetition from the keyboard', async () => {
   await page.click('.task-date button')
   await page.waitForSelector('[role=menu]:focus')

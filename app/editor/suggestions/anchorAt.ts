@@ -9,7 +9,8 @@ export function anchorAt(view: EditorView, from: number, to = from) {
 /** Where the letter before that place ends. What comes after the last one of a task is the other end of its line. */
 export function anchorBehind(view: EditorView, position: number) {
   return anchorOf(view, () => {
-    const { left, top, bottom } = view.coordsAtPos(position, -1)
+    // Who takes a suggestion shortens the text before the list is gone.
+    const { left, top, bottom } = view.coordsAtPos(Math.min(position, view.state.doc.content.size), -1)
     return new DOMRect(left, top, 0, bottom - top)
   })
 }

@@ -3,6 +3,7 @@ import type { EditorHandle } from '@/editor/EditorHandle'
 import { useServices } from '@/services'
 import type { Document } from '@/shared/records'
 import { TabInjectionKeys } from '@/shell/tabs/injectionKeys'
+import { caretOf } from '@/shell/tabs/scrollPositions'
 import { useDocumentStore } from '@/store'
 import { mayTakeFocus } from '@/ui/focus/writing'
 
@@ -25,7 +26,7 @@ export function useFocusOnOpen(editor: PageEditor, page: ComputedRef<Document>, 
 
   /** Gives an opened page the caret. A page that was left with the caret in its text is shown as it was. */
   function smartFocus(): void {
-    if (!isFree() || getScrollPosition('editor')) return
+    if (!isFree() || getScrollPosition(caretOf(page.value.id))) return
     focusTab()
     const { title, dailyDoc } = page.value
     // A page with a name gets the caret into its text. In the title, the next letters would change the name and its

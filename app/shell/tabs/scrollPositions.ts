@@ -3,6 +3,9 @@ import { BrowserStorage } from '@/storage/AppStorage'
 
 const STORED = 'tab-positions'
 
+/** Where the caret of a page is. My Day shows many pages in one tab. */
+export const caretOf = (pageId: string | null) => `caret of ${pageId}`
+
 /** How far each tab is scrolled, and where its caret is. */
 export class ScrollPositions {
   private readonly positions = new Map<string, Map<string, number>>()
