@@ -48,6 +48,13 @@ test.each([
     merged: '<p>Hello world</p>',
   },
   {
+    name: 'takes a word that was typed on for the newer form of its beginning',
+    base: '<p>into the</p>',
+    ours: '<p>into the woods</p>',
+    theirs: '<p>into the woodshed and out</p>',
+    merged: '<p>into the woodshed and out</p>',
+  },
+  {
     name: 'knows a line in whose last word somebody was still typing',
     base: '<p>one tw</p>',
     ours: '<p>one tw here</p>',

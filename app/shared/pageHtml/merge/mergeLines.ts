@@ -110,8 +110,8 @@ function findEndOfChanges(at: number, sides: readonly Side[]): number | null {
 /** What both sides have in place of the same words. If one holds the other, it is enough. */
 function keepBoth(ours: Word[] | null, theirs: Word[] | null, onSameWords?: () => void): Word[] {
   if (!ours || !theirs) return ours ?? theirs ?? []
-  if (holds(ours, theirs)) return ours
-  if (holds(theirs, ours)) return theirs
+  if (holds(ours, theirs) || isTypedOn(ours, theirs)) return ours
+  if (holds(theirs, ours) || isTypedOn(theirs, ours)) return theirs
   onSameWords?.()
   const [last, first] = [ours.at(-1)!, theirs[0]!]
   if (/\s$/.test(last.text) || /^\s/.test(first.text)) return [...ours, ...theirs]
@@ -123,6 +123,12 @@ function keepBoth(ours: Word[] | null, theirs: Word[] | null, onSameWords?: () =
 function holds(words: Word[], others: Word[]): boolean {
   const spell = (list: Word[]) => `\0${list.map(({ text }) => `${text}\0`).join('')}`
   return spell(words).includes(spell(others))
+}
+
+/** Whether these words are the others, in the last of which somebody was still typing: "into the woo" and "into the woods". */
+function isTypedOn(words: Word[], others: Word[]): boolean {
+  const [text, begun] = [words, others].map(list => textsOf(list).join('')) as [string, string]
+  return /\p{L}{3}$/u.test(begun) && text.startsWith(begun)
 }
 
 /** If both sides gave a word a link or a colour, ours counts. */
