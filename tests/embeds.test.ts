@@ -272,14 +272,19 @@ test('pasted and dropped images become files beside their page, and keep the wid
   expect(await readdir(application.folder)).toEqual(expect.arrayContaining(['image.png', 'one.jpg', 'two #2.jpg']))
 })
 
-test('a photo that is dropped below the text goes to its end', async () => {
+test('a photo that is dropped below the text or on the title goes to that end', async () => {
   await open('Plain')
-  const { x, y } = await boxOf(page, '.editor-footer')
   const data = { items: [], files: [join(application.profile, 'private.png')], dragOperationsMask: 1 }
   const session = await page.createCDPSession()
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
-    await session.send('Input.dispatchDragEvent', { type, x: x + 50, y: y + 90, data })
-  await expectFile('Plain', /^words\n+!\[private\.png\]\(private\.png\)/)
+  for (const [place, below] of [
+    ['.editor-footer', 90],
+    ['.page-head .title', 10],
+  ] as const) {
+    const { x, y } = await boxOf(page, place)
+    for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+      await session.send('Input.dispatchDragEvent', { type, x: x + 50, y: y + below, data })
+  }
+  await expectFile('Plain', /^!\[private\.png\]\(\S+\)\s+words\s+!\[private\.png\]\(private\.png\)/)
   await open('Photos')
 })
 
