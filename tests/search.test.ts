@@ -132,6 +132,15 @@ test('each of several pages with one title can be linked, by its row or with its
   })
 })
 
+test('a page is found by the title that it got a moment ago', async () => {
+  await page.evaluate(() => {
+    const { page } = window.services.entities
+    void page.update({ id: page.list().find(({ title }) => title === 'Links')!.id, title: 'Quartz' })
+  })
+  await search('bar', 'Quartz')
+  await eventually(async () => expect(await titles()).toEqual(['Quartz', 'Quartz', 'Open full search']))
+})
+
 test('commands and settings do what they say', async () => {
   await search('bar', '>new')
   await press('Enter')

@@ -6,6 +6,8 @@ import { sortResults } from './sortResults'
 import type { FoundRows } from './useSearchRows'
 
 const MOST_HITS = 100
+/** Milliseconds. */
+const LONGEST_SAVE = 300
 
 /** Asks the index, for the user as their settings and their vault are now. */
 export async function querySearch(
@@ -18,6 +20,11 @@ export async function querySearch(
   const vault = vaults.active
   // At a start, the search is there before the vault is.
   if (!vault) return { rows: [], isIndexing: true }
+  // A page is found by the title that was typed a moment ago. Otherwise Enter would make a second one of that name.
+  const documents = useDocumentStore()
+  if (!documents.isSaved) {
+    await Promise.race([documents.flush(), new Promise(resolve => setTimeout(resolve, LONGEST_SAVE))])
+  }
   const response = await serviceRegistry.invoke(ServiceKey.SEARCH, SearchOperation.QUERY, {
     query,
     options: {
@@ -32,6 +39,6 @@ export async function querySearch(
   const { isHidden } = useEventStore()
   const hits = (response?.documents ?? []).filter(hit => hit.searchIndexType !== SearchIndex.EVENT || !isHidden(hit.id))
   const rows = sortResults(hits, commandManager.getAvailableCommands())
-  const isReading = !useDocumentStore().isLoaded || vaults.loadingProgress !== null
+  const isReading = !documents.isLoaded || vaults.loadingProgress !== null
   return { rows, isIndexing: response?.isIndexing || isReading }
 }
