@@ -96,6 +96,7 @@ test('what was written before and after is readable nowhere but on the devices, 
   await phone.save('documents', { id: 'page-after', sharingUuid: crypto.randomUUID() })
   await expect.poll(listReadable, patiently).toEqual(['page-after', 'image-after'])
   await expect.poll(async () => (await laptop.get('images', 'image-after'))?.['hasSealedBytes'], patiently).toBe(false)
+  await expect.poll(async () => (await laptop.get('documents', 'page-after'))?.['sharingUuid'], patiently).toBeTruthy()
   await laptop.save('documents', { id: 'page-after', sharingUuid: null })
   await expect.poll(listReadable, patiently).toEqual([])
 }, 60_000)
