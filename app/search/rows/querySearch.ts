@@ -20,11 +20,8 @@ export async function querySearch(
   const vault = vaults.active
   // At a start, the search is there before the vault is.
   if (!vault) return { rows: [], isIndexing: true }
-  // A page is found by the title that was typed a moment ago. Otherwise Enter would make a second one of that name.
   const documents = useDocumentStore()
-  if (!documents.isSaved) {
-    await Promise.race([documents.flush(), new Promise(resolve => setTimeout(resolve, LONGEST_SAVE))])
-  }
+  const hasNews = !documents.isSaved() && (await storeTitles())
   const response = await serviceRegistry.invoke(ServiceKey.SEARCH, SearchOperation.QUERY, {
     query,
     options: {
@@ -40,5 +37,16 @@ export async function querySearch(
   const hits = (response?.documents ?? []).filter(hit => hit.searchIndexType !== SearchIndex.EVENT || !isHidden(hit.id))
   const rows = sortResults(hits, commandManager.getAvailableCommands())
   const isReading = !documents.isLoaded || vaults.loadingProgress !== null
-  return { rows, isIndexing: response?.isIndexing || isReading }
+  return { rows, isIndexing: response?.isIndexing || isReading || hasNews }
+}
+
+/**
+ * A page is found by the title that was typed a moment ago. Otherwise Enter would make a second one of that name. Answers
+ * whether the index will hear of something, for which the search has to be repeated.
+ */
+function storeTitles(): Promise<boolean> {
+  const documents = useDocumentStore()
+  const isLate = new Promise<true>(resolve => setTimeout(resolve, LONGEST_SAVE, true))
+  // When the disk is full, nothing is stored, and there is nothing to wait for.
+  return Promise.race([documents.flush().then(() => documents.isSaved()), isLate])
 }

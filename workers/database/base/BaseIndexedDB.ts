@@ -338,9 +338,10 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
     if (!base || base === current) return current
     const taken = this.paths(vault.id) ?? new ReservedPaths()
     const own = this.files.ownPaths(vault.id, record.id, current)
-    const [path] = this.listUnowned(base, this.fileExtension, taken)
     const { formerPlaces } = this.context.$deviceService.vaultDatabases.require(vault.id)
     await formerPlaces.ready()
+    // Nothing may come between this and the choice: another record of the same batch would get the same path.
+    const [path] = this.listUnowned(base, this.fileExtension, taken)
     if (path && (clientId === FROM_CLOUD || formerPlaces.holderOf(path) === record.id)) own.push(path)
     return this.getAvailableFilepath(base, own, taken, this.fileExtension)
   }
