@@ -229,6 +229,7 @@ test('undo in the search bar changes nothing in the page behind it', async () =>
   await press('Control+k')
   await page.waitForFunction(() => document.activeElement?.localName === 'input')
   await page.keyboard.type('x')
+  await page.waitForSelector('[role=search] .search-result ::-p-text(x)')
   await undo()
   await undo()
   expect(await page.evaluate(() => (document.activeElement as HTMLInputElement).value)).toBe('')
