@@ -1,5 +1,7 @@
+import { remove } from 'lodash-es'
 import type { ChangeRecord } from '@/shared/records'
 import type { FolderEntry } from '@/shared/vaultFolder'
+import { idsOf } from '../base/Fields'
 import type { Database } from '../layer/Database'
 import { reportUnlessClosed } from '../layer/errors'
 import { FOLDER_STATE } from './vaultSchema'
@@ -14,6 +16,8 @@ const FORGOTTEN_AFTER = 60_000
 const LONGEST_COPYING = 300_000
 /** Milliseconds. */
 const NOTED_AFTER = 300
+/** Notes. A part that has more is written no more, and the next one begins. */
+const LARGEST_PART = 200
 
 interface Holder {
   /** Null for what several records have had. */
@@ -21,10 +25,14 @@ interface Holder {
   since: number
 }
 
-interface Row {
-  id: typeof KEY
+interface Notes {
   places: Map<string, Holder>
   times: Map<number, Holder>
+}
+
+/** Stored by itself, so that a note costs the same however many there were before. The id tells when the part began. */
+interface Part extends Notes {
+  id: string
 }
 
 const KEY = 'formerPlaces'
@@ -35,8 +43,9 @@ const KEY = 'formerPlaces'
  * on the other device for a moment. Such a file is no new page.
  */
 export class FormerPlaces {
-  private places = new Map<string, Holder>()
-  private times = new Map<number, Holder>()
+  private known: Notes = { places: new Map(), times: new Map() }
+  private part = beginPart()
+  private storedParts: string[] = []
   private readonly waiting = new Map<string, { entry: FolderEntry; since: number }>()
   private loading: Promise<void> | null = null
   private noting: ReturnType<typeof setTimeout> | undefined
@@ -61,18 +70,18 @@ export class FormerPlaces {
 
   /** The record whose file lay there until lately. With a time, the one whose file another program can have copied then. */
   holderOf(path: string, copiedAt = 0): string | undefined {
-    const { id = null, since = 0 } = this.places.get(path) ?? {}
+    const { id = null, since = 0 } = this.known.places.get(path) ?? {}
     return id !== null && copiedAt < since + LONGEST_COPYING ? id : undefined
   }
 
   /** The record that had this time of change lately. A file that was made from that of a record began with its time. */
   holderAt(updatedAt: number): string | undefined {
-    return this.times.get(updatedAt)?.id ?? undefined
+    return this.known.times.get(updatedAt)?.id ?? undefined
   }
 
   /** Whether a record had this time of change lately. */
   knows(updatedAt: number): boolean {
-    return this.times.has(updatedAt)
+    return this.known.times.has(updatedAt)
   }
 
   /**
@@ -102,7 +111,7 @@ export class FormerPlaces {
 
   private waits(entry: FolderEntry): boolean {
     const { filepath, updatedAt = '', isFile } = entry
-    if (!this.places.has(filepath) && !(isFile && this.knows(Date.parse(updatedAt)))) return false
+    if (!this.known.places.has(filepath) && !(isFile && this.knows(Date.parse(updatedAt)))) return false
     const known = this.waiting.get(filepath)
     const since = known && Date.now() - known.since < FORGOTTEN_AFTER ? known.since : Date.now()
     this.waiting.set(filepath, { entry, since })
@@ -115,14 +124,13 @@ export class FormerPlaces {
     const time = typeof obj?.updatedAt === 'string' ? Date.parse(obj.updatedAt) : 0
     // Archives and some disks keep whole seconds alone, which many files share.
     if (time % 1000 !== 0) {
-      const known = this.times.get(time)
-      this.times.delete(time)
-      this.times.set(time, { id: known && known.id !== id ? null : id, since })
+      const former = this.known.times.get(time)
+      const holder = { id: former && former.id !== id ? null : id, since }
+      for (const { times } of [this.known, this.part]) renew(times, time, holder)
     }
     const path = oldObj?.filepath
     if (obj && typeof path === 'string' && obj.filepath !== path) {
-      this.places.delete(path)
-      this.places.set(path, { id, since })
+      for (const { places } of [this.known, this.part]) renew(places, path, { id, since })
     }
     this.noting ??= setTimeout(() => {
       this.noting = undefined
@@ -131,19 +139,52 @@ export class FormerPlaces {
   }
 
   private async load(): Promise<void> {
-    const row = await this.database.table<Row>(FOLDER_STATE).get(KEY)
-    this.places = new Map([...(row?.places ?? []), ...this.places])
-    this.times = new Map([...(row?.times ?? []), ...this.times])
+    const rows = await this.database.table<Part>(FOLDER_STATE).list()
+    const parts = rows.filter(({ id }) => id.startsWith(KEY))
+    this.storedParts = idsOf(parts)
+    const notes = [...parts, this.known]
+    this.known = {
+      places: joinNotes(notes.map(({ places }) => places)),
+      times: joinNotes(notes.map(({ times }) => times)),
+    }
   }
 
   private async note(): Promise<void> {
     await this.ready()
-    forgetOld(this.places)
-    forgetOld(this.times)
+    forgetOld(this.known.places)
+    forgetOld(this.known.times)
     for (const [path, { since }] of this.waiting) if (isOld(since)) this.waiting.delete(path)
-    const row: Row = { id: KEY, places: this.places, times: this.times }
-    await this.database.write([FOLDER_STATE], {}, transaction => transaction.table<Row>(FOLDER_STATE).put(row))
+    const { part } = this
+    const began = beginningOf(part.id)
+    const oldParts = remove(this.storedParts, id => beginningOf(id) < began - 2 * REMEMBERED)
+    if (!this.storedParts.includes(part.id)) this.storedParts.push(part.id)
+    if (part.places.size + part.times.size > LARGEST_PART || isOld(began)) this.part = beginPart()
+    await this.database.write([FOLDER_STATE], {}, async transaction => {
+      const table = transaction.table<Part>(FOLDER_STATE)
+      await table.put(part)
+      if (oldParts.length > 0) await table.deleteMany(oldParts)
+    })
   }
+}
+
+function beginPart(): Part {
+  return { id: `${KEY} ${Date.now()}`, places: new Map(), times: new Map() }
+}
+
+function beginningOf(partId: string): number {
+  return Number(partId.slice(KEY.length))
+}
+
+function joinNotes<Key>(parts: Map<Key, Holder>[]): Map<Key, Holder> {
+  const joined = new Map<Key, Holder>()
+  for (const [key, holder] of parts.flatMap(part => [...part])) renew(joined, key, holder)
+  return joined
+}
+
+/** The latest comes last. */
+function renew<Key>(held: Map<Key, Holder>, key: Key, holder: Holder): void {
+  held.delete(key)
+  held.set(key, holder)
 }
 
 /** The oldest come first. */
