@@ -1,11 +1,12 @@
 import { z } from 'zod'
 import { apiRoot } from '@/shared/cloud/contract'
 import { answerQuickadd } from '@/shared/quickAdd/answerQuickadd'
+import { LONGEST_LINE } from '@/shared/quickAdd/findDatePhrases'
 import type { Backend } from '../Backend'
 import { read } from '../http/Refusal'
 
 const requestShape = z.object({
-  data: z.string().max(2000),
+  data: z.string().max(LONGEST_LINE),
   ts: z.string().max(40),
   pm_bias: z.boolean(),
   date_format: z.enum(['EU', 'US']),

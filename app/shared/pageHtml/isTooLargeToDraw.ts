@@ -1,7 +1,7 @@
 import type { PageHtml } from '../records'
 
 /** Beyond these a window stands still for many seconds, and again with every key. */
-const MOST_ELEMENTS = 50_000
+export const MOST_ELEMENTS = 50_000
 const MOST_CHARACTERS = 4_000_000
 
 /** The longest paragraph of a novel has a third of this. Only longer ones are worth a closer look. */

@@ -32,6 +32,9 @@ interface PhraseOptions extends Partial<QuickaddOptions> {
   nearest?: boolean
 }
 
+/** Letters. Whatever is longer is a text that was pasted, in which the parser would look for dates for minutes. */
+export const LONGEST_LINE = 2000
+
 const HALF_DAY = 12
 /** Nobody makes an appointment for an earlier hour of the morning without saying so. */
 const FIRST_MORNING_HOUR = 8
@@ -61,6 +64,7 @@ function onLocalClock(result: ParsingResult): ParsingResult {
 
 /** What names a day or a time, in the order of the text. This module is large: others import it when they need it. */
 export function findDatePhrases(text: string, now: Date, options?: PhraseOptions): DatePhrase[] {
+  if (text.length > LONGEST_LINE) return []
   const isEuropean = options?.date_format === 'EU'
   const parser = isEuropean ? european : american
   const spelled = spellOut(text, now, isEuropean)

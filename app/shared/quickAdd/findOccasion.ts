@@ -1,6 +1,6 @@
 import { addDays, set, startOfDay } from 'date-fns'
 import { sortBy } from 'lodash-es'
-import { findDatePhrases, moveToDay, type DatePhrase } from './findDatePhrases'
+import { findDatePhrases, LONGEST_LINE, moveToDay, type DatePhrase } from './findDatePhrases'
 import { findRepetition, type Repetition } from './findRepetition'
 import { isDateMeant, isOrdinary, mayBeDate, mayNameDay } from './isDateMeant'
 import type { QuickaddOptions } from './QuickAddResult'
@@ -33,6 +33,7 @@ export const endOf = (place: Place) => place.index + place.text.length
 
 /** What a typed line says of its time. Where it can be read in two ways, it says nothing. */
 export function findOccasion(text: string, now: Date, options: QuickaddOptions): Occasion | null {
+  if (text.length > LONGEST_LINE) return null
   const repetition = findRepetition(text)
   // "At 9 starting Jan 5" is one moment.
   const rest = repetition

@@ -9,7 +9,8 @@ interface List {
   items: Item[]
 }
 interface Item {
-  line: Line
+  /** One of text, and those that go on with it. */
+  lines: Line[]
   lists: List[]
 }
 
@@ -22,13 +23,14 @@ export function readListLines(lines: readonly Line[], schema: Schema): Node {
   for (const line of lines) {
     const marker = listItemPattern.exec(line.text)
     if (marker) addItem(open, marker, line)
-    else appendToItem(open.at(-1)!.items.at(-1)!, line, schema)
+    else open.at(-1)!.items.at(-1)!.lines.push(withoutIndent(line))
   }
   return toNode(open[0]!, schema)
 }
 
 function addItem(open: List[], [marker, space = '']: RegExpExecArray, { text, content }: Line): void {
-  const item: Item = { line: { text: text.slice(marker.length), content: content.cut(marker.length) }, lists: [] }
+  const line = { text: text.slice(marker.length), content: content.cut(marker.length) }
+  const item: Item = { lines: [line], lists: [] }
   const isOrdered = /\d/.test(marker)
   while (open.length > 1 && space.length < open.at(-1)!.indent) open.pop()
   const isBeside = open.length > 1 && space.length <= open.at(-1)!.indent && open.at(-1)!.isOrdered !== isOrdered
@@ -44,16 +46,23 @@ function addItem(open: List[], [marker, space = '']: RegExpExecArray, { text, co
   open.push(nested)
 }
 
-/** Appends a line without a marker to the text of the item above. */
-function appendToItem({ line }: Item, { text, content }: Line, schema: Schema): void {
+function withoutIndent({ text, content }: Line): Line {
   const start = text.length - text.trimStart().length
-  line.text += ` ${text.slice(start)}`
-  line.content = line.content.append(Fragment.from(schema.text(' '))).append(content.cut(start))
+  return { text: text.slice(start), content: content.cut(start) }
+}
+
+function joinLines(lines: readonly Line[], schema: Schema): Line {
+  const space = schema.text(' ')
+  return {
+    text: lines.map(({ text }) => text).join(' '),
+    content: Fragment.from(lines.flatMap(({ content }, at) => [...(at ? [space] : []), ...content.content])),
+  }
 }
 
 function toNode({ isOrdered, start, items }: List, schema: Schema): Node {
   const { bulletList, orderedList, listItem, paragraph } = schema.nodes
-  const content = items.map(({ line, lists }) => {
+  const content = items.map(({ lines, lists }) => {
+    const line = joinLines(lines, schema)
     const first = readTaskLine(line, schema) ?? paragraph!.create(null, line.content)
     return listItem!.create(null, [first, ...lists.map(list => toNode(list, schema))])
   })

@@ -1,4 +1,5 @@
 import type { Node, Schema } from '@tiptap/pm/model'
+import { MOST_ELEMENTS } from '@/shared/pageHtml/isTooLargeToDraw'
 import { readFormulaLines } from '@/shared/pageHtml/patterns'
 import { languageOf } from '../../embeds/code/languageOf'
 import { listItemPattern, readTaskLine, taskPattern, type Line } from './Line'
@@ -23,12 +24,13 @@ const otherBlocks = [headingPattern, rulePattern, quotePattern, taskPattern]
 const indentedBlocks = [fencePattern, /^[ \t]*\$\$/]
 
 /**
- * Reads pasted lines as markdown. Returns the blocks, or null if the lines contain no markdown. Bold words, links and
- * the like in the lines are kept.
+ * Reads pasted lines as markdown. Returns the blocks, or null if the lines contain no markdown, or are too many for a
+ * page. Bold words, links and the like in the lines are kept.
  *
  * Example: the lines "# Trip" and "- Pack" become a heading and a list.
  */
 export function readMarkdownLines(paragraphs: readonly Node[], schema: Schema): Node[] | null {
+  if (paragraphs.length > MOST_ELEMENTS) return null
   const lines = paragraphs.map(({ content }) => ({
     text: content.textBetween(0, content.size, '', '\uFFFC'),
     content,
@@ -73,26 +75,25 @@ const readCode: Reader = (lines, at, schema) => {
   const unclosedAbove = unclosed.get(lines) ?? []
   if (!fence || unclosedAbove.some(above => fence.startsWith(above))) return null
   const closing = new RegExp(`^[ \\t]*\\${fence[0]}{${fence.length},}[ \\t]*$`)
-  const length = lines.slice(at + 1).findIndex(line => closing.test(line.text))
-  if (length < 0) {
+  const end = findLine(lines, at + 1, line => closing.test(line.text))
+  if (end === lines.length) {
     unclosed.set(lines, [...unclosedAbove, fence])
     return null
   }
   const ownIndent = new RegExp(`^[ \\t]{0,${indent.length}}`)
   const text = lines
-    .slice(at + 1, at + 1 + length)
+    .slice(at + 1, end)
     .map(line => line.text.replace(ownIndent, ''))
     .join('\n')
   return {
     blocks: [schema.nodes.codeBlock!.create({ language: languageOf(language) }, text ? schema.text(text) : null)],
-    count: length + 2,
+    count: end + 1 - at,
   }
 }
 
 const readFormula: Reader = (lines, at, schema) => {
   if (!lines[at]!.text.includes('$$')) return null
-  let last = at + 1
-  while (last < lines.length && !lines[last]!.text.includes('$$')) last++
+  const last = findLine(lines, at + 1, line => line.text.includes('$$'))
   const [first, ...others] = lines.slice(at, last + 1).map(({ text }) => text)
   const formula = readFormulaLines([first!.trimStart(), ...others], 0)
   if (!formula) return null
@@ -126,7 +127,8 @@ const readRule: Reader = (lines, at, { nodes }) =>
 /** A quote. It continues up to the next empty line, even if further lines lack the ">". */
 const readQuote: Reader = (lines, at, { nodes }) => {
   if (!quotePattern.test(lines[at]!.text)) return null
-  const quoted = lines.slice(at, at + countToEmptyLine(lines, at))
+  const end = findLine(lines, at, line => !line.text.trim())
+  const quoted = lines.slice(at, end)
   const paragraphs = quoted.map(({ text, content }) => {
     return nodes.paragraph!.create(null, content.cut(/^ {0,3}>\s?/.exec(text)?.[0].length ?? 0))
   })
@@ -162,10 +164,12 @@ const readTask: Reader = (lines, at, schema) => {
 
 const readTable: Reader = (lines, at, schema) => {
   const count = countTableLines(lines, at)
-  return count ? { blocks: [readTableLines(lines.slice(at, at + count), schema)], count } : null
+  return count ? { blocks: readTableLines(lines.slice(at, at + count), schema), count } : null
 }
 
-function countToEmptyLine(lines: readonly Line[], at: number): number {
-  const length = lines.slice(at).findIndex(line => !line.text.trim())
-  return length < 0 ? lines.length - at : length
+/** The place of the first such line from here on, or the end. */
+function findLine(lines: readonly Line[], from: number, isIt: (line: Line) => boolean): number {
+  let at = from
+  while (at < lines.length && !isIt(lines[at]!)) at++
+  return at
 }

@@ -1,7 +1,9 @@
-import type { Node, Schema } from '@tiptap/pm/model'
+import { Fragment, type Node, type Schema } from '@tiptap/pm/model'
 import type { Line } from './Line'
 
 const belowHeader = /^(?=.*\|)\s*(?:\|\s*)?:?-+:?\s*(?:\|\s*:?-+:?\s*)*(?:\|\s*)?$/
+
+const MOST_MISSING_CELLS = 10_000
 
 /**
  * The number of lines of the table that begins here, or 0. A table needs a header and a line such as "| --- | --- |"
@@ -16,22 +18,24 @@ export function countTableLines(lines: readonly Line[], at: number): number {
   return end - at
 }
 
-export function readTableLines([header, below, ...others]: readonly Line[], { nodes }: Schema): Node {
+/** The table, or the lines themselves where one long row would ask for too many cells in all others. */
+export function readTableLines(lines: readonly Line[], { nodes }: Schema): Node[] {
   const { table, tableRow, tableHeader, tableCell, paragraph } = nodes
+  const [header, below, ...others] = lines
   const alignments = splitCells(below!).map(({ text }) => alignmentOf(text))
   const rows = [header!, ...others].map(splitCells)
   // A row can have more cells than the header. None is dropped.
-  const width = Math.max(...rows.map(cells => cells.length))
+  const width = rows.reduce((widest, cells) => Math.max(widest, cells.length), 0)
+  const missing = rows.reduce((sum, cells) => sum + width - cells.length, 0)
+  if (missing > MOST_MISSING_CELLS) return lines.map(({ content }) => paragraph!.create(null, content))
   const content = rows.map((cells, row) => {
     const type = row === 0 ? tableHeader! : tableCell!
     return Array.from({ length: width }, (_, column) =>
       type.create({ align: alignments[column] ?? null }, paragraph!.create(null, cells[column]?.content)),
     )
   })
-  return table!.create(
-    null,
-    content.map(cells => tableRow!.create(null, cells)),
-  )
+  const written = content.map(cells => tableRow!.create(null, cells))
+  return [table!.create(null, written)]
 }
 
 /** Splits a line at "|" and trims the cells. */
@@ -50,8 +54,13 @@ function splitCells({ text, content }: Line): Line[] {
 
 /** Replaces "\|" by "|": the sign is only escaped within tables. */
 function withPlainSigns({ text, content }: Line): Line {
-  const escapes = [...text.matchAll(/\\(?=\|)/g)].toReversed()
-  return { text, content: escapes.reduce((left, { index }) => left.cut(0, index).append(left.cut(index + 1)), content) }
+  let from = 0
+  const parts = text.split(/\\(?=\|)/).map(part => {
+    const plain = content.cut(from, from + part.length)
+    from += part.length + 1
+    return plain.content
+  })
+  return { text, content: Fragment.from(parts.flat()) }
 }
 
 function alignmentOf(signs: string): string | null {

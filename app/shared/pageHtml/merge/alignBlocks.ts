@@ -1,6 +1,5 @@
-import { difference } from 'lodash-es'
 import { diffLists } from '../../diffLists'
-import { htmlOf, taskIdOf, type PageNode } from './elements'
+import { htmlOf, taskIdOf, type PageElement, type PageNode } from './elements'
 
 /** What one side made of the blocks of the former page (`base`). */
 export interface Alignment {
@@ -47,14 +46,38 @@ export function isSameTask(one: PageNode, other: PageNode): boolean | null {
  * Whether they share half of their words, or the new one has all of the former, or begins like it, perhaps within a word.
  */
 function isSimilar(former: PageNode, block: PageNode): boolean {
-  const [formerWords, words] = [wordsOf(former), wordsOf(block)]
-  const known = new Set(formerWords)
-  if (words.filter(word => known.has(word)).length * 2 >= Math.max(words.length, formerWords.length)) return true
+  const [before, after] = [wordsOf(former), wordsOf(block)]
+  if (countShared(after, before) * 2 >= Math.max(before.list.length, after.list.length)) return true
   // A single word can stand in many lines.
-  if (known.size > 1 && difference(formerWords, words).length === 0) return true
-  return formerWords.length > 0 && words.join(' ').startsWith(formerWords.join(' '))
+  if (before.known.size > 1 && countShared(before, after) === before.list.length) return true
+  return before.list.length > 0 && after.text.startsWith(before.text)
 }
 
-export function wordsOf(node: PageNode): string[] {
-  return typeof node === 'string' ? (node.match(/\S+/g) ?? []) : node.children.flatMap(wordsOf)
+export interface Words {
+  list: readonly string[]
+  known: ReadonlySet<string>
+  text: string
+}
+
+const readBefore = new WeakMap<PageElement, Words>()
+
+/** They are compared with those of many other blocks. */
+export function wordsOf(node: PageNode): Words {
+  const known = typeof node === 'object' ? readBefore.get(node) : undefined
+  if (known) return known
+  const list = listWords(node)
+  const words = { list, known: new Set(list), text: list.join(' ') }
+  if (typeof node === 'object') readBefore.set(node, words)
+  return words
+}
+
+function listWords(node: PageNode): string[] {
+  return typeof node === 'string' ? (node.match(/\S+/g) ?? []) : node.children.flatMap(listWords)
+}
+
+/** How many of the words the others have too. */
+export function countShared({ list }: Words, { known }: Words): number {
+  let count = 0
+  for (const word of list) if (known.has(word)) count++
+  return count
 }

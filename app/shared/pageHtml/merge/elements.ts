@@ -28,27 +28,37 @@ export function readElements(html: string): PageNode[] {
       if (depth >= 0) open.length = depth
       continue
     }
-    const pairs = [...attributes.matchAll(attributePattern)].map(([, key, value]) => [key!, value ?? '""'] as const)
-    const element = { name, attributes: new Map(pairs), children: [] }
-    add(element)
-    if (!voidElements.has(name)) open.push(element)
+    const children: PageNode[] = []
+    add({ name, attributes: attributes ? readAttributes(attributes) : withoutAttributes, children })
+    if (!voidElements.has(name)) open.push({ name, children })
     if (open.length > deepest) return [html]
   }
   add(html.slice(end))
   return page
 }
 
+const withoutAttributes: ReadonlyMap<string, string> = new Map()
+
+function readAttributes(written: string): ReadonlyMap<string, string> {
+  return new Map([...written.matchAll(attributePattern)].map(([, key, value]) => [key!, value ?? '""'] as const))
+}
+
 const written = new WeakMap<PageElement, string>()
 
 export function htmlOf(node: PageNode): string {
   if (typeof node === 'string') return node
+  // Without elements in it, it is written anew in less time than it takes to look it up.
+  const isShort = node.children.every(child => typeof child === 'string')
+  const known = isShort ? undefined : written.get(node)
+  if (known !== undefined) return known
   const closing = voidElements.has(node.name) ? '' : `</${node.name}>`
-  const html = written.get(node) ?? openingOf(node) + node.children.map(htmlOf).join('') + closing
-  written.set(node, html)
+  const html = openingOf(node) + node.children.map(htmlOf).join('') + closing
+  if (!isShort) written.set(node, html)
   return html
 }
 
 export function openingOf({ name, attributes }: PageElement): string {
+  if (attributes.size === 0) return `<${name}>`
   return `<${name}${[...attributes].map(([key, value]) => ` ${key}=${value}`).join('')}>`
 }
 

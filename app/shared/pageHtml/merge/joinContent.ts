@@ -1,7 +1,6 @@
-import { sortBy } from 'lodash-es'
 import { diffLists } from '../../diffLists'
 import type { PageHtml } from '../../records'
-import { isSameTask, wordsOf } from './alignBlocks'
+import { countShared, isSameTask, wordsOf, type Words } from './alignBlocks'
 import { htmlOf, isBlank, isContainer, isLine, isTask, readElements, type PageElement, type PageNode } from './elements'
 import { mergeElement } from './mergeBlocks'
 import { findTasks, withEachTaskOnce, withTasks } from './mergeContent'
@@ -42,36 +41,50 @@ function partsOf(node: PageNode): string[] {
   return node.children.length > 0 ? node.children.flatMap(partsOf) : isBlank(node) ? [] : [htmlOf(node)]
 }
 
+/** In how many blocks of the other text a changed one is looked for. To look through all of a long text takes minutes. */
+const LOOK_AHEAD = 1000
+
 function joinBlocks(ours: Blocks, theirs: Blocks): PageNode[] {
   const [our, their] = [ours.map(htmlOf), theirs.map(htmlOf)]
+  const known = new Set(our)
   // One side may have moved a block.
-  const isNew = (block: PageNode) => isBlank(block) || !our.includes(htmlOf(block))
-  const joined: PageNode[] = []
+  const isNew = (block: PageNode) => isBlank(block) || !known.has(htmlOf(block))
+  const joined: Blocks[] = []
   let next = 0
   for (const { from, to, newFrom, newTo } of diffLists(our, their)) {
-    joined.push(...ours.slice(next, from))
-    let inserted = theirs.slice(newFrom, newTo).filter(isNew)
+    joined.push(ours.slice(next, from))
+    const inserted = theirs.slice(newFrom, newTo).filter(isNew)
+    let start = 0
     for (const block of ours.slice(from, to)) {
-      const place = inserted.findIndex(other => isSameBlock(block, other))
+      const place = findSame(block, inserted, start)
       const pair = place < 0 ? null : joinBlock(block, inserted[place]!)
-      if (pair) joined.push(...inserted.slice(0, place))
-      joined.push(pair ?? block)
-      if (pair) inserted = inserted.slice(place + 1)
+      joined.push(pair ? [...inserted.slice(start, place), pair] : [block])
+      if (pair) start = place + 1
     }
-    joined.push(...inserted)
+    joined.push(inserted.slice(start))
     next = to
   }
-  return [...joined, ...ours.slice(next)]
+  return [...joined, ours.slice(next)].flat()
+}
+
+function findSame(block: PageNode, others: Blocks, start: number): number {
+  const end = Math.min(others.length, start + LOOK_AHEAD)
+  for (let at = start; at < end; at++) if (isSameBlock(block, others[at]!)) return at
+  return -1
 }
 
 /** Whether the shorter one has half of its words from the other, or the other goes on where it ends. */
 function isSameBlock(block: PageNode, other: PageNode): boolean {
   const isTask = isSameTask(block, other)
-  if (isTask !== null || isBlank(block) || isBlank(other)) return isTask ?? false
-  const [words, longer] = sortBy([wordsOf(block), wordsOf(other)], 'length') as [string[], string[]]
-  const known = new Set(longer)
-  const isShared = words.filter(word => known.has(word)).length * 2 >= words.length
-  return words.length > 0 && (isShared || longer.join(' ').startsWith(words.join(' ')))
+  if (isTask !== null) return isTask
+  const [words, otherWords] = [wordsOf(block), wordsOf(other)]
+  const isShorter = words.list.length <= otherWords.list.length
+  return isShorter ? isPartOf(words, otherWords) : isPartOf(otherWords, words)
+}
+
+function isPartOf(words: Words, longer: Words): boolean {
+  if (words.list.length === 0) return false
+  return countShared(words, longer) * 2 >= words.list.length || longer.text.startsWith(words.text)
 }
 
 /** Null when both have to stay. */

@@ -30,7 +30,8 @@ function mergeBlock(
   theirs: PageNode | null,
   onSameWords: () => void,
 ): PageNode[] {
-  const isSame = (one: PageNode | null, other: PageNode | null) => (one && htmlOf(one)) === (other && htmlOf(other))
+  const isSame = (one: PageNode | null, other: PageNode | null) =>
+    one === other || (one && htmlOf(one)) === (other && htmlOf(other))
   if (isSame(ours, base)) return theirs ? [theirs] : []
   if (isSame(theirs, base) || isSame(ours, theirs)) return ours ? [ours] : []
   if (!ours || !theirs) return [ours ?? theirs!]
@@ -106,7 +107,8 @@ function pick(base: string, ours: string, theirs: string): string | null {
  * Joins what both sides inserted at one place. What both have stays once, and so does a line that one of them has
  * written on: "Oslo" and "Oslo in May".
  */
-function joinInsertions(ours: Blocks, theirs: Blocks): PageNode[] {
+function joinInsertions(ours: Blocks, theirs: Blocks): Blocks {
+  if (!ours.length || !theirs.length) return ours.length ? ours : theirs
   const joined: Blocks[] = []
   let next = 0
   for (const { from, to, newFrom, newTo } of diffLists(ours.map(htmlOf), theirs.map(htmlOf))) {
