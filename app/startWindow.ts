@@ -5,6 +5,7 @@ import type { WorkerThreads } from './bus/startWorkers'
 import { noteStandstill } from './bus/noteStandstill'
 import { createServices } from './createServices'
 import { hasHostBridge } from './shared/platform'
+import { fitPrintedTables } from './shell/fitPrintedTables'
 import { dropBrowserKeys } from './shell/shortcuts/dropBrowserKeys'
 import { useRootStore } from './store'
 import { persistence } from './store/persistence'
@@ -21,6 +22,7 @@ export async function startWindow(threads: WorkerThreads): Promise<void> {
   pasteInFieldsOnly()
   undoInOwnField()
   dropBrowserKeys(window.config)
+  fitPrintedTables()
   const app = createApp(App)
   app.use(createPinia().use(persistence))
 

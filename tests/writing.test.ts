@@ -442,6 +442,15 @@ test('the cells of a column are aligned as it says', async () => {
   expect(await page.$eval('.ProseMirror td p', line => getComputedStyle(line).textAlign)).toBe('right')
 })
 
+test('on paper a table of many columns is whole', async () => {
+  await write(`<p>|a</p><table><tr>${'<td><p>Transportation</p></td>'.repeat(13)}</tr></table>`)
+  await page.emulateMediaType('print')
+  await page.evaluate(() => dispatchEvent(new Event('beforeprint')))
+  const [text, table] = await Promise.all(['.ProseMirror', '.ProseMirror table'].map(part => boxOf(page, part)))
+  await page.emulateMediaType('screen')
+  expect(table!.x + table!.width).toBeLessThanOrEqual(text!.x + text!.width)
+})
+
 test('a table has its tools beside it while the caret is in a cell', async () => {
   await write('<p>|a</p><table><tr><td><p>a</p></td></tr></table>')
   expect(await page.$('[aria-label="Add row below"]')).toBeNull()
