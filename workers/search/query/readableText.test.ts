@@ -9,6 +9,7 @@ test.each([
   { name: 'a link by its own name', markdown: 'See [CI][] and [ci].', text: 'See CI and ci.' },
   { name: 'places in a list of lists', markdown: 'rows[0][1] = [ci2]', text: 'rows[0][1] = [ci2]' },
   { name: 'a task without words', markdown: '- [ ] milk\n- [ ]\nTea', text: 'milk\n\nTea' },
+  { name: 'emphasis', markdown: '_old_, __new__ snake_case `_id_` _a', text: 'old, new snake_case _id_ _a' },
   {
     name: 'a link by its other name',
     markdown: 'Under the [[Fruit trees|tree]], ![[a.png|300]]',

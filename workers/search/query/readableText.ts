@@ -8,6 +8,8 @@ const definitions = /^ {0,3}\[([^\][\n]+)\]:/gm
 const lineMarks = /^[ \t]*(?:(?:#{1,6}|>|[-*+]|\d+\.) +|\[[ x]\](?: +|$))+/gm
 const tableLines = /^[ \t]*\|.*$/gm
 const columnRules = /^(?:[ \t]*\|)?(?:[ \t]*:?-+:?[ \t]*\|)+[ \t:-]*$/gm
+/** `_old_`, but not `snake_case`. */
+const emphasis = /(?<![\p{L}\p{N}\\`_])(_{1,3})(?=\S)([^_\n]*[^_\s\\])\1(?![\p{L}\p{N}_])/gu
 const inlineMarks = /\\([!-/:-@[-`{-~])|[*`]+|~~|==|-{3,}|<\/?[a-z][^<>\n:]*>/g
 
 /**
@@ -40,5 +42,6 @@ function withoutMarkup(markdown: string, withTargets: boolean): string {
     .replace(columnRules, '')
     .replace(tableLines, line => line.replace(/(?<!\\)\|/g, ' '))
     .replace(lineMarks, '')
+    .replace(emphasis, '$2')
     .replace(inlineMarks, '$1')
 }
