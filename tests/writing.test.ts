@@ -247,6 +247,10 @@ test('a formula that was begun with "$$" also ends with it', async () => {
   await write('<p>|</p>')
   await type('$$p^2 = 1$$where p')
   await holds('<block-katex-component expression="p^2 = 1"></block-katex-component><p>where p</p>')
+
+  await write('<ul><li><p>|</p></li></ul>')
+  await type('$$p^2 = 1$$ where p')
+  await holds('<ul><li><p><inline-katex-component expression="p^2 = 1"></inline-katex-component> where p</p></li></ul>')
 })
 
 test('what is typed into an unfinished link outlives its page', async () => {

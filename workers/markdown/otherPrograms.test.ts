@@ -37,6 +37,7 @@ test.each([
   { name: 'empty lines in a list', text: '1. a\n\n   - b\n\n2. c', written: '1. a\n    - b\n\n2. c\n' },
   { name: 'code by indent', text: 'a\n\n    b\n', written: 'a\n\n```\nb\n```\n' },
   { name: 'text behind a formula', text: '$$x$$ __b__', written: '$$\nx\n$$\n**b**\n' },
+  { name: 'formulas in lists', text: '- $$x$$ or $$y$$', written: '- $x$ or $$y$$\n' },
   {
     name: 'references in addresses',
     text: '[a](https://b.c/?d=1&amp;e=2 "f &amp; g")',

@@ -1,4 +1,5 @@
 import { InputRule, PasteRule, type Editor } from '@tiptap/core'
+import type { NodeType, ResolvedPos } from '@tiptap/pm/model'
 import { BlockKatex, InlineKatex } from '@/shared/pageHtml'
 import { findFormulas } from '@/shared/pageHtml/patterns'
 import type { EditorContext } from '../../EditorContext'
@@ -73,14 +74,22 @@ export function createBlockKatex(context: EditorContext) {
       return [
         new InputRule({
           find: typedBlock,
-          handler: ({ state: { tr }, range: { from, to }, match }) => {
+          handler: ({ state: { doc, tr }, range: { from, to }, match }) => {
+            if (!mayStandAt(doc.resolve(from), this.type)) return null
             const formula = this.type.create({ expression: match[0].slice(2), new: true })
             insertBlocks(tr.delete(from, to), [formula], { from, to: from })
+            return undefined
           },
         }),
       ]
     },
   })
+}
+
+/** Not in a list, whose items hold lines of text: there "$$x$$" becomes a formula in its line. */
+function mayStandAt($line: ResolvedPos, type: NodeType): boolean {
+  const index = $line.index(-1)
+  return $line.node(-1).canReplaceWith(index, index + 1, type)
 }
 
 function deleteBeforeCaret(editor: Editor, name: string): boolean {

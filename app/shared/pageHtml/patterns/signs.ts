@@ -12,6 +12,9 @@ const wordLetter = String.raw`(?!\p{sc=Han}|\p{sc=Hiragana}|\p{sc=Katakana}|\p{s
  */
 export const formulaSource = String.raw`\$(?![\s$])((?:[^$\\]|\\[^])*)(?<![\s\\])\$(?![\d{]|(?<=[^\p{L}\p{N})\]}]\$)[\p{L}(])`
 
+/** "$$x$$" at the start of a line that can hold no formula of its own below it, such as that of a list item. */
+export const leadingFormulaSource = String.raw`\$\$(?!\s*\$)((?:[^$\\]|\\[^])+)\$\$`
+
 export const markSigns = ['**', '__', '*', '_', '~~', '=='] as const
 
 /** Marked text. The signs have to touch it, and no word goes on outside: "a == b" and "a==b" are none. */
@@ -34,9 +37,12 @@ export interface SignedText {
 }
 
 const typedFormula = new RegExp(String.raw`(?<![\\$])${formulaSource}`, 'gu')
+const leadingFormula = new RegExp(`^${leadingFormulaSource}`, 'gu')
 
 export function findFormulas(text: string): SignedText[] {
-  return findSigned(text, typedFormula)
+  const [leading] = findSigned(text, leadingFormula)
+  const others = findSigned(text, typedFormula)
+  return leading ? [{ ...leading, inner: leading.inner.trim() }, ...others] : others
 }
 
 /** While typing and pasting, markup begins where a word may. Behind an opened "`" there is none. */

@@ -3,6 +3,7 @@ import {
   endsInWord,
   extractWikilinks,
   formulaSource,
+  leadingFormulaSource,
   markSource,
   type LinkDefinition,
 } from '@/shared/pageHtml/patterns'
@@ -40,6 +41,7 @@ export type InlineToken =
 
 const highlightPattern = new RegExp(`^${markSource('==')}`, 'u')
 const mathPattern = new RegExp(`^${formulaSource}`, 'u')
+const leadingMathPattern = new RegExp(`^${leadingFormulaSource}`, 'u')
 const masked = new RegExp(`\\[\\[(?:(?!\\[\\[)[^\\n])*?\\]\\]|(?<![\\\\$])${formulaSource}`, 'gu')
 /** In how many letters the end of a `[[link]]` is looked for. More would take very long in a text full of "[[". */
 const longestLink = 2000
@@ -92,6 +94,8 @@ const math: TokenizerExtension = {
   level: 'inline',
   start: source => source.indexOf('$'),
   tokenizer(source, tokens) {
+    const leading = tokens.length ? null : leadingMathPattern.exec(source)
+    if (leading) return { type: 'math', raw: leading[0], expression: leading[1]!.trim() }
     // Of "$$" in the middle of a line the second is none either.
     const match = source.startsWith('$') && !textBefore(tokens).endsWith('$') ? mathPattern.exec(source) : null
     return match && !isCodeOpen(tokens) ? { type: 'math', raw: match[0], expression: match[1] } : undefined
