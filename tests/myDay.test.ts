@@ -80,6 +80,19 @@ test('after a look at another day, "My Day" leads back to where somebody was wri
   await expectDay(today, 'water the plants')
 })
 
+test('the timeline is there again as it was left', async () => {
+  const timeline = '.entity-panel.timeline'
+  for (const isOpen of [true, false]) {
+    await pressWithCtrlShift('m')
+    await page.waitForSelector(timeline, { hidden: !isOpen })
+    await pressTogether(page, 'Control', 'n')
+    await page.waitForSelector('textarea[aria-label=Title]:focus')
+    await page.click('nav[aria-label=Views] button')
+    await expectDay(today, 'water the plants')
+    expect((await page.$(timeline)) !== null).toBe(isOpen)
+  }
+})
+
 test('a task gets its day, its time and its repetition from the keyboard', async () => {
   await page.click('.task-date button')
   await page.waitForSelector('[role=menu]:focus')
