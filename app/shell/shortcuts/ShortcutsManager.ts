@@ -30,6 +30,16 @@ export interface ShortcutRegistration {
 const ALWAYS_ACTIVE = 'always-active'
 const MODAL = 'modal'
 
+/** They close a search or picture that lies above the page. */
+const leadToPage = new Set<string>([
+  availableShortcuts.NEW_DOCUMENT,
+  availableShortcuts.TABS_NEW,
+  availableShortcuts.BACK,
+  availableShortcuts.FORWARD,
+  availableShortcuts.MY_DAY_NEXT_DAY,
+  availableShortcuts.MY_DAY_PREVIOUS_DAY,
+  availableShortcuts.MY_DAY_TODAY,
+])
 /** Switched off while somebody writes, since their keys are letters and arrows. */
 const editorInactiveNamespaces = ['review-panel', 'editor-inactive']
 const menus = ['dropdown', 'context-menu']
@@ -127,13 +137,16 @@ export class ShortcutsManager {
 
   getEnabledShortcuts(keyString: string): ShortcutRegistration[] {
     const registrations = this.shortcuts.get(keyString.toLowerCase()) ?? []
-    return registrations.filter(({ namespace }) => this.isEnabled(asList(namespace)))
+    return registrations.filter(registration => this.isEnabled(registration))
   }
 
-  private isEnabled(expressions: string[]): boolean {
+  private isEnabled({ alias, namespace }: ShortcutRegistration): boolean {
+    const { modalStack } = this.services
+    const expressions = asList(namespace)
     const words = expressions.flatMap(wordsOf)
     if (words.includes(ALWAYS_ACTIVE)) return true
-    if (this.services.modalStack.isOpen() && !words.includes(MODAL)) return false
+    const passesModals = words.includes(MODAL) || (leadToPage.has(alias) && modalStack.mayLeave())
+    if (modalStack.isOpen() && !passesModals) return false
     const isOn = expressions.some(expression => wordsOf(expression).every(word => this.isOn(word)))
     return isOn && !(isWriting() && words.some(word => editorInactiveNamespaces.includes(word)))
   }
@@ -147,6 +160,7 @@ export class ShortcutsManager {
   /** Does only one thing for each press. The latest binding comes first, since it belongs to the screen in use. */
   evaluateShortcuts(registrations: ShortcutRegistration[], event?: Event): void {
     const registration = registrations.find(({ condition }) => condition?.() ?? true)
+    if (registration && leadToPage.has(registration.alias)) void this.services.modalStack.hideAll()
     registration?.handler(event)
   }
 

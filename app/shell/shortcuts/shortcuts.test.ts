@@ -113,6 +113,23 @@ test('keys rest where they would disturb', () => {
   expect([status.mock.calls.length, settings.mock.calls.length]).toEqual([2, 3])
 })
 
+test('a key that leads to another page closes a search, and leaves a question to be answered', () => {
+  const manager = createManager()
+  const openNewPage = vi.fn()
+  manager.enableNamespace('sidebar')
+  manager.registerShortcut(manager.availableShortcuts.NEW_DOCUMENT, openNewPage)
+  const component = { render: () => null }
+
+  void modalStack.show({ component, givesWay: true })
+  press('ctrl+n')
+  expect([openNewPage.mock.calls.length, modalStack.isOpen()]).toEqual([1, false])
+
+  void modalStack.show({ component, givesWay: true })
+  void modalStack.show({ component })
+  press('ctrl+n')
+  expect([openNewPage.mock.calls.length, modalStack.list().length]).toEqual([1, 2])
+})
+
 test('a focused button keeps Enter, and a control the keys that it has used', () => {
   const manager = createManager()
   const handler = vi.fn()

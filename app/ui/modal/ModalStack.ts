@@ -1,4 +1,5 @@
 import { nextTick, shallowReactive, type Component } from 'vue'
+import { hasDraft } from '../drafts'
 import { typeAhead } from '../focus/heldKeys'
 import { isLoader, resolveComponent, whenLoaded, type ShownContent } from '../shownComponent'
 
@@ -15,6 +16,8 @@ declare module '@/services' {
 export interface ModalOptions extends ShownContent {
   /** For `hide`, `list` and `isOpen`. */
   name?: string
+  /** It only shows or finds something: keys that lead to another page close it. Above other dialogs they do nothing. */
+  givesWay?: boolean
 }
 
 export interface OpenModal {
@@ -69,6 +72,11 @@ export class ModalStack {
 
   isOpen(name?: string): boolean {
     return this.list(name).length > 0
+  }
+
+  /** Whether nothing is open that has to be answered or finished first. */
+  mayLeave(): boolean {
+    return this.modals.every(({ options }) => options.givesWay) && !hasDraft()
   }
 
   /** Resolves when its component is gone. */

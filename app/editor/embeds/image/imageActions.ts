@@ -4,7 +4,7 @@ import { toPng } from '../toPng'
 import { extensionOf } from './acceptFiles'
 
 export function openImage({ modalStack }: AppServices, src: string): Promise<void> {
-  return modalStack.show({ component: namedModals.ImageModal, bind: { src } })
+  return modalStack.show({ component: namedModals.ImageModal, bind: { src }, givesWay: true })
 }
 
 export async function copyImage({ utils }: AppServices, src: string): Promise<void> {
