@@ -18,7 +18,7 @@ import {
 import { idFromText } from '@/shared/idFromText'
 import type { CalendarEvent, Document, TabData } from '@/shared/records'
 import { useAppSettingsStore, useDocumentStore, useEventStore } from '@/store'
-import { meetingNotesTemplate, NOTES_HEADING } from '@/utilities'
+import { MEETING_LABEL, meetingNotesTemplate, NOTES_HEADING } from '@/utilities'
 
 declare module '@/utilities/Utils' {
   interface Utils {
@@ -83,7 +83,7 @@ export class EventUtils {
 
   getMeetingNotes(event: CalendarEvent): Document | null {
     const documents = useDocumentStore()
-    const isNotes = ({ id }: Document) => Boolean(documents.postprocessingMap(id).labels?.includes('#meeting-notes'))
+    const isNotes = ({ id }: Document) => Boolean(documents.postprocessingMap(id).labels?.includes(MEETING_LABEL))
     const notesOf = (one: CalendarEvent) =>
       documents.byId(notesIdOf(one)) ?? documents.getDocumentByEventId(lastingIdOf(one)).find(isNotes)
     const single = asSingle(event)

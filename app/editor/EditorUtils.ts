@@ -7,6 +7,7 @@ import { NOTES_HEADING } from '@/utilities'
 import { mayTakeFocus } from '@/ui/focus/writing'
 import { EditorAssistantActions } from './assistant/EditorAssistantActions'
 import type { EditorContext } from './EditorContext'
+import { placeBelowLabel, placeForNotes } from './placeBelowLabel'
 
 export type FocusTarget = number | 'start' | 'end'
 export type FoundNode = { child: Node; pos: number } | { child: null; pos: null }
@@ -57,6 +58,8 @@ export class EditorUtils {
   focusNow(target: FocusTarget, mayScroll = true): void {
     const { doc } = this.editor.state
     if (target === 'end') return this.select(Selection.atEnd(doc), mayScroll)
+    const belowLabel = target === 'start' ? placeBelowLabel(doc) : null
+    if (belowLabel) return this.select(belowLabel, mayScroll)
 
     const position = target === 'start' ? 0 : Math.min(target, doc.content.size)
     const node = doc.nodeAt(position)
@@ -89,22 +92,10 @@ export class EditorUtils {
    */
   focusTask(taskId: string): void {
     if (!this.isInActiveTab) return
-    if (taskId === NOTES_HEADING) return this.focusNotes()
+    if (taskId === NOTES_HEADING) return this.select(placeForNotes(this.editor.state.doc))
     const { doc } = this.editor.state
     const position = this.findTaskPosById(taskId)
     if (position !== null) this.select(Selection.near(doc.resolve(position + doc.nodeAt(position)!.nodeSize - 1), -1))
-  }
-
-  /** The first empty line for the notes of a meeting, or the end of the page. A file does not keep the heading's id. */
-  private focusNotes(): void {
-    const { doc } = this.editor.state
-    let isBelow = false
-    let line: number | undefined
-    doc.forEach((node, position) => {
-      if (node.type.name === 'heading') isBelow = node.textContent === 'Notes:'
-      else if (isBelow && node.type.name === 'paragraph' && node.childCount === 0) line ??= position + 1
-    })
-    this.select(line === undefined ? Selection.atEnd(doc) : Selection.near(doc.resolve(line)))
   }
 
   focusHeading(id: string): void {

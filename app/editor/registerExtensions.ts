@@ -9,6 +9,7 @@ import { SteadyColumns } from './blocks/SteadyColumns'
 import { EditorHeading } from './blocks/EditorHeading'
 import { GapCursorFocus } from './blocks/GapCursorFocus'
 import { TrailingNode } from './blocks/TrailingNode'
+import { CaretBeforePress } from './CaretBeforePress'
 import { createClickUtils } from './ClickUtils'
 import { registerEditorExtension, type EditorExtensionDescriptor } from './editorExtensionRegistry'
 import { createCodeBlock } from './embeds/code/createCodeBlock'
@@ -124,7 +125,7 @@ basic(context =>
   UniqueId.configure({ ...context.config.uniqueId, findMovedTasks, isOnOtherPage: isOnOtherPage(context) }),
 )
 basic(({ config }) => withTypedSigns(page.Highlight.configure(config.highlight), ['==']))
-basic(() => LastFocusPosition)
+basic(() => [LastFocusPosition, CaretBeforePress])
 full(createYoutube)
 basic(createLink)
 // Its default key, "Ctrl+,", opens the settings.

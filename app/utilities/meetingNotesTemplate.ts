@@ -5,6 +5,7 @@ import { escapeAttribute, escapeText } from '@/shared/pageHtml/escapeHtml'
 import type { CalendarEvent, PageHtml } from '@/shared/records'
 
 const spacer = '<p></p>'
+export const MEETING_LABEL = '#meeting-notes'
 /** The id of the heading under which one writes. */
 export const NOTES_HEADING = 'notes'
 
@@ -13,7 +14,7 @@ export function meetingNotesTemplate(event: CalendarEvent, options: DateTimeOpti
   const attendees = (event.attendees ?? []).map(({ email }) => `<li><p>${escapeText(email)}</p></li>`)
   const { name, day } = rememberEvent(event)
   return [
-    '<p>#meeting-notes</p>',
+    `<p>${MEETING_LABEL}</p>`,
     event.velnorRecurringId && `<p>${escapeText(dateOfOccurrence(event, options))}</p>`,
     `<p><inline-event id="${escapeAttribute(event.id)}" name="${escapeAttribute(name)}" day="${day}"></inline-event></p>`,
     spacer,

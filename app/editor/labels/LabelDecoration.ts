@@ -11,12 +11,14 @@ import type { EditorContext } from '../EditorContext'
  * Colours labels such as "#travel". They are plain text in the page. A click with Ctrl or Cmd lists all pages with the
  * label.
  */
-export function createLabelDecoration({ services: { entities, tabs } }: EditorContext) {
+export function createLabelDecoration(context: EditorContext) {
+  const { entities, tabs } = context.services
   function openLabel(event: MouseEvent): boolean {
     const label = (event.target as Element).closest<HTMLElement>('[data-label]')?.dataset['label']
     const allPages = entities.view.getViewByType(ViewType.ALL_PAGES)
     if (!label || !allPages || !(event.ctrlKey || event.metaKey)) return false
 
+    context.editor()?.commands.returnCaret()
     const filterDefinition = [{ property: 'labels', operation: 'overlap', value: [label] }]
     const tab = tabs.createNewTabObject(allPages.id, TabType.VIEW, { filterDefinition })
     void (event.altKey ? tabs.openTabWithEvent(tab, event) : tabs.openTab(tab))

@@ -118,12 +118,17 @@ function placeWritten(
   return undefined
 }
 
-/** Between two blocks of the page, so that no line, list or table is torn: whichever end of the block is nearer. */
+/**
+ * Between two blocks of the page, so that no line, list or table is torn: whichever end of the block is nearer. An empty
+ * line is replaced, unless somebody writes there.
+ */
 function dropPosition(view: EditorView, left: number, top: number): number | undefined {
   const position = view.posAtCoords({ left, top })?.pos
   if (position === undefined) return undefined
-  const $position = view.state.doc.resolve(position)
+  const { doc, selection } = view.state
+  const $position = doc.resolve(position)
   const isEmptyLine = $position.depth === 1 && $position.parent.content.size === 0
+  if (isEmptyLine && $position.sameParent(selection.$from)) return $position.before()
   if ($position.depth === 0 || isEmptyLine) return position
   const block = view.nodeDOM($position.before(1))
   const { top: start = 0, height = 0 } = block instanceof HTMLElement ? block.getBoundingClientRect() : {}

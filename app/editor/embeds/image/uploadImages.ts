@@ -39,8 +39,16 @@ export function uploadImages(
     void store(context, file, image)
     return type.create(image)
   })
-  insertBlocks(transaction, images, position === undefined ? undefined : { from: position, to: position })
-  transaction.scrollIntoView()
+  if (position === undefined) {
+    insertBlocks(transaction, images)
+    transaction.scrollIntoView()
+  } else {
+    // Somebody who writes goes on where they were.
+    const { selection, steps } = transaction
+    const firstStep = steps.length
+    insertBlocks(transaction, images, { from: position, to: position })
+    transaction.setSelection(selection.map(transaction.doc, transaction.mapping.slice(firstStep)))
+  }
 
   const tab = tabs.activeTab()
   const sourceMeta = tab?.type === TabType.MY_DAY ? 'My Day' : 'Page'

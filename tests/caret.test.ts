@@ -1,0 +1,93 @@
+import { readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { KeyInput, Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { boxOf } from './harness/boxOf'
+import { eventually } from './harness/eventually'
+import { openFirstVault } from './harness/openFirstVault'
+import { pressTogether } from './harness/pressTogether'
+import { type Application, startApplication } from './harness/startApplication'
+
+let application: Application
+let page: Page
+
+beforeAll(async () => {
+  application = await startApplication({
+    files: {
+      'Call.md': '#meeting-notes\n\n## Notes:\n\n\n## Action items:\n- ask',
+      'Review.md': '#meeting-notes\n\n## Notes:\nall agreed',
+      'Soup.md': '#recipe #winter\nleeks',
+      'Trip.md': 'Before [[Soup]] and [the review](Review.md).\nlast words',
+      'Photos.md': 'energy\nrain',
+    },
+  })
+  page = application.page
+  await writeFile(
+    join(application.profile, 'sun.png'),
+    await page.screenshot({ clip: { x: 0, y: 0, width: 90, height: 40 } }),
+  )
+  await openFirstVault(page)
+})
+afterAll(() => application.remove())
+
+const press = (...keys: KeyInput[]) => pressTogether(page, ...keys)
+const type = (text: string) => page.keyboard.type(text)
+const expectFile = (title: string, text: string | RegExp) =>
+  eventually(async () => expect(await readFile(join(application.folder, `${title}.md`), 'utf8')).toMatch(text))
+const expectShown = (title: string) => page.waitForSelector(`.tab-info .title ::-p-text(${title})`)
+
+/** By the search, as most people do. */
+async function find(title: string): Promise<void> {
+  await press('Control', 'k')
+  await page.waitForSelector('[role=search] input:focus')
+  await type(`${title}\n`)
+  await expectShown(title)
+  await page.waitForSelector('.ProseMirror:focus')
+}
+
+test.each([
+  ['Call', /^#meeting-notes\n\n## Notes:\nnew \n/],
+  ['Review', /^#meeting-notes\n\n## Notes:\nall agreednew /],
+  ['Soup', '#recipe #winter\nnew leeks'],
+])('in %s the first letters leave the label as it is', async (title, text) => {
+  await find(title)
+  await type('new ')
+  await expectFile(title, text)
+})
+
+test.each(['.inline-document-link', 'a'])(
+  'after a look at a linked page (%s) one goes on where one wrote',
+  async link => {
+    await find('Trip')
+    await press('Control', 'End')
+    await page.click(`.ProseMirror ${link}`)
+    await page.waitForFunction(() => !document.title.startsWith('Trip'))
+    await press('Control', '[')
+    await expectShown('Trip')
+    await page.waitForSelector('.ProseMirror:focus')
+    await type(', more')
+    await expectFile('Trip', /last words(, more)+\s*$/)
+  },
+)
+
+test('after a photo was dropped above a line, one goes on where one wrote', async () => {
+  await find('Photos')
+  await press('End')
+  const { x, y } = await boxOf(page, '.ProseMirror p:nth-of-type(2)')
+  const data = { items: [], files: [join(application.profile, 'sun.png')], dragOperationsMask: 1 }
+  const session = await page.createCDPSession()
+  for (const kind of ['dragEnter', 'dragOver', 'drop'] as const)
+    await session.send('Input.dispatchDragEvent', { type: kind, x: x + 20, y: y + 3, data })
+  await page.waitForSelector('.ProseMirror img')
+  await type(' saved')
+  await expectFile('Photos', /^energy saved\s+!\[sun\.png\]\(sun\.png\)\s+rain/)
+})
+
+test('a key that makes a page closes the full search and takes the keys along', async () => {
+  await press('Control', 'Shift', 'F')
+  await page.waitForSelector('[role=search] input:focus')
+  await type('gen')
+  await press('Control', 'n')
+  await type('Genetics\ncells')
+  await expectFile('Genetics', 'cells')
+})
