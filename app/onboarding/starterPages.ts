@@ -82,7 +82,9 @@ function dailyPage(vaultId: string) {
 function welcomeContent(taskList: string, integrationsPageId: string): string {
   const sections = [
     heading('What velnor is for') +
-      paragraph('One place for what you know, what you do and when you do it. All of it stays in files of your own.'),
+      paragraph(
+        'One place for what you know, what you do and when you do it. On your computer all of it is in files of your own.',
+      ),
     heading('Active pages') +
       paragraph('Give each issue or feature that you work on a page. It holds everything that belongs to it.') +
       paragraph('<strong>Try it: set the status of this page to In Progress.</strong>') +
@@ -126,7 +128,7 @@ function nextStepsContent({ discord, userGuide, roadmap, twitter }: Addresses): 
     bulletList('Click the vault icon and then “Import”'),
     heading('Where your pages are'),
     bulletList(
-      'Every page is a markdown file in the folder of your vault',
+      'On your computer, every page is a markdown file in the folder of your vault',
       'Other programs may change these files at any time; you see it here at once',
     ),
     resources.length ? heading('Resources') + bulletList(...resources) : '',
