@@ -51,22 +51,27 @@ export function startsWithLoneTag(line: string): boolean {
   return line.includes('<') && loneTag.test(line)
 }
 
-/** How many lines from here are HTML, in which markdown means nothing; 0 when the line opens no such block. */
-export function countHtmlLines(lines: readonly string[], start: number): number {
-  const line = lines[start]!
-  if (!line.includes('<')) return 0
-  const closed = untilClosed.find(([opening]) => opening.test(line))
-  if (closed) return countUntil(lines, start, candidate => closed[1].test(candidate), 1)
-  return untilEmptyLine.test(line) || loneTag.test(line) ? countUntil(lines, start, isBlank, 0) : 0
+/** What ends a block of HTML. The line that closes it belongs to it; an empty one does not. */
+export interface HtmlEnd {
+  isEnd: (line: string) => boolean
+  isPart: boolean
 }
 
-function countUntil(
-  lines: readonly string[],
-  start: number,
-  isEnd: (line: string) => boolean,
-  includesEnd: 0 | 1,
-): number {
-  for (let at = start; at < lines.length; at++) if (isEnd(lines[at]!)) return at + includesEnd - start
+const closings = untilClosed.map(([, end]): HtmlEnd => ({ isEnd: line => end.test(line), isPart: true }))
+const emptyLine: HtmlEnd = { isEnd: isBlank, isPart: false }
+
+/** Null when the line opens no block of HTML, in which markdown means nothing. */
+export function htmlEndOf(line: string): HtmlEnd | null {
+  if (!line.includes('<')) return null
+  const closing = closings[untilClosed.findIndex(([opening]) => opening.test(line))]
+  return closing ?? (untilEmptyLine.test(line) || loneTag.test(line) ? emptyLine : null)
+}
+
+/** How many lines from here are such a block. */
+export function countHtmlLines(lines: readonly string[], start: number): number {
+  const end = htmlEndOf(lines[start]!)
+  if (!end) return 0
+  for (let at = start; at < lines.length; at++) if (end.isEnd(lines[at]!)) return at - start + (end.isPart ? 1 : 0)
   return lines.length - start
 }
 

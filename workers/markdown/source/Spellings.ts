@@ -1,4 +1,5 @@
 import type { Node } from '@tiptap/pm/model'
+import { memoize } from 'lodash-es'
 import { extractWikilinks, findWrittenReferences, resolveWikilink } from '@/shared/pageHtml/patterns'
 import { replaceEmptyLinks } from '../links/emptyLinks'
 
@@ -57,10 +58,10 @@ export class Spellings {
   }
 
   /** Whether the file has this opening of a tag, "<table", as HTML and not as text. */
-  hasHtml(opening: string): boolean {
+  readonly hasHtml = memoize((opening: string): boolean => {
     const before = this.markdown.split(opening).slice(0, -1)
     return before.some(text => !text.endsWith('\\'))
-  }
+  })
 
   /** Whether the file has this link without a text, `[](Plan.md)`, or this picture without an address, `![photo]()`. */
   isEmptyLink(link: string): boolean {

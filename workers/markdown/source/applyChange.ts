@@ -1,3 +1,4 @@
+import { isEqual } from 'lodash-es'
 import { diffLists, type Difference } from '@/shared/diffLists'
 
 /**
@@ -24,6 +25,7 @@ export function applyChange(source: string[], before: string[], after: string[])
 }
 
 function applyToWords(sourceLines: string[], beforeLines: string[], afterLines: string[]): string[] {
+  if (isEqual(sourceLines, beforeLines)) return afterLines
   const [source, before, after] = [wordsOf(sourceLines), wordsOf(beforeLines), wordsOf(afterLines)]
   const changes = diffLists(before, after)
   const spellings = diffLists(before, source).filter(spelling => !changes.some(change => overlaps(spelling, change)))

@@ -1,12 +1,13 @@
 import type { Node } from '@tiptap/pm/model'
 import type { ConversionContext } from '../ConversionContext'
-import { readBlocks } from '../reader/readBlocks'
+import { readSpans } from '../reader/readBlocks'
 
-/** What the reader will make of these lines. */
-export function readBack(
+/** What the reader will make of these lines. Nothing is read behind the last block that somebody asks for. */
+export function* readBack(
   lines: readonly string[],
   context: ConversionContext,
   columnsAbove: readonly number[] = [],
-): Node[] {
-  return readBlocks(lines, { place: 'page', context, taskIds: new Set() }, columnsAbove)
+): Generator<Node> {
+  const reading = { place: 'page', context, taskIds: new Set<string>() } as const
+  for (const { blocks } of readSpans(lines, reading, columnsAbove)) yield* blocks
 }

@@ -1,7 +1,7 @@
 import type { Node } from '@tiptap/pm/model'
 import { escapeAttribute } from '@/shared/pageHtml/escapeHtml'
 import { definitionPattern } from '@/shared/pageHtml/patterns'
-import { countHtmlLines, startsBlock, startsWithLoneTag } from '../blockStarts'
+import { htmlEndOf, startsBlock, startsWithLoneTag, type HtmlEnd } from '../blockStarts'
 import type { ConversionContext } from '../ConversionContext'
 import { findHtmlNames } from './htmlInText'
 import { markTags } from './markTags'
@@ -16,17 +16,30 @@ export function writeLiteralLines(parent: Node, start: number, context: Conversi
   const text = first.textContent
   if (isUnmarked(first) && definitionPattern.test(text)) return [text]
   if (!text.trimStart().startsWith('<') || isNameInText(text, parent)) return []
-  const lines: string[] = []
-  let at = start
-  for (; at < parent.childCount && parent.child(at).type.name === 'paragraph'; at++)
-    lines.push(parent.child(at).textContent)
-  const count = countHtmlLines(lines, 0)
-  // The HTML does not end here, so the next block would be read as a part of it.
-  if (!count || (count === lines.length && at < parent.childCount)) return []
-
-  const block = parent.content.content.slice(start, start + count)
-  if (block.every(isUnmarked)) return lines.slice(0, count)
+  const block = parent.content.content.slice(start, start + countHtmlParagraphs(parent, start))
+  if (block.every(isUnmarked)) return block.map(({ textContent }) => textContent)
   return isHtml(text, parent, context) ? block.map(line => writeHtmlLine(line, text, context)) : []
+}
+
+/** From which block to which there is no such end. Thousands of lines can wait for the same one. */
+const withoutEnd = new WeakMap<Node, Map<HtmlEnd, { from: number; to: number }>>()
+
+/** How many paragraphs from here are a block of HTML. */
+function countHtmlParagraphs(parent: Node, start: number): number {
+  const end = htmlEndOf(parent.child(start).textContent)
+  if (!end) return 0
+  const isParagraph = (block: Node | null) => block?.type.name === 'paragraph'
+  const known = withoutEnd.get(parent) ?? new Map<HtmlEnd, { from: number; to: number }>()
+  withoutEnd.set(parent, known)
+  let { from, to } = known.get(end) ?? { from: 0, to: -1 }
+  if (start < from || start > to) {
+    ;[from, to] = [start, start]
+    while (isParagraph(parent.maybeChild(to)) && !end.isEnd(parent.child(to).textContent)) to++
+    known.set(end, { from, to })
+  }
+  const next = end.isPart && isParagraph(parent.maybeChild(to)) ? to + 1 : to
+  // The HTML does not end here, so the next block would be read as a part of it.
+  return next < parent.childCount && !isParagraph(parent.child(next)) ? 0 : next - start
 }
 
 const htmlNamesIn = new WeakMap<Node, ReadonlySet<string>>()

@@ -94,9 +94,13 @@ function escapeStart(line: string): string {
   return escapeBlockStart(line)
 }
 
-function findDifference(found: readonly Node[], meant: readonly Node[], context: ConversionContext): number {
-  const wrong = found.findIndex((block, at) => !meant[at] || !isSameBlock(block, meant[at], context))
-  return wrong < 0 && found.length < meant.length ? found.length : wrong
+function findDifference(found: Iterable<Node>, meant: readonly Node[], context: ConversionContext): number {
+  let at = 0
+  for (const block of found) {
+    if (!meant[at] || !isSameBlock(block, meant[at]!, context)) return at
+    at++
+  }
+  return at < meant.length ? at : -1
 }
 
 function isSameBlock(found: Node, meant: Node, context: ConversionContext): boolean {

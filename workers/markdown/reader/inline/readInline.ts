@@ -61,15 +61,20 @@ export function readInline(text: string, reading: InlineReading): Node[] {
  */
 const MOST_SIGNS = 1000
 
-/** Escaped ones mean nothing, so a text that the writer has escaped is always read. */
-const freeSigns = /\\[^]|([[\]*_<!$=~`])/g
+const signs = '[]*_<!$=~`'
 
-/** Data, or a drawing made of signs. Prose has one among six letters at most. */
+/**
+ * Data, or a drawing made of signs. Prose has one among six letters at most. Escaped ones mean nothing, so a text that
+ * the writer has escaped is always read.
+ */
 function isFullOfSigns(text: string): boolean {
   if (text.length <= MOST_SIGNS) return false
-  let signs = 0
-  for (const [, sign] of text.matchAll(freeSigns)) if (sign) signs++
-  return signs > MOST_SIGNS && signs * 4 > text.length
+  let count = 0
+  for (let at = 0; at < text.length; at++) {
+    if (text[at] === '\\') at++
+    else if (signs.includes(text[at]!)) count++
+  }
+  return count > MOST_SIGNS && count * 4 > text.length
 }
 
 /** A sign that could begin bold text or the like. Where nothing ends it, the lexer has looked through all that follows. */
@@ -87,13 +92,13 @@ function splitBySigns(text: string): string[] {
   if (text.length <= MOST_SIGNS) return [text]
   const parts: string[] = []
   let start = 0
-  let signs = 0
-  for (const { index } of text.matchAll(/[[\]*_<!$=~`]/g)) {
-    if (++signs <= MOST_SIGNS) continue
+  let count = 0
+  for (let index = 0; index < text.length; index++) {
+    if (!signs.includes(text[index]!) || ++count <= MOST_SIGNS) continue
     const end = [text.lastIndexOf('\n', index), text.lastIndexOf(' ', index)].find(at => at > start) ?? index - 1
     parts.push(text.slice(start, end + 1))
     start = end + 1
-    signs = 1
+    count = 1
   }
   return [...parts, text.slice(start)]
 }
@@ -104,14 +109,26 @@ function readTokens(tokens: InlineToken[], marks: Marks, reading: InlineReading)
     const token = tokens[at]!
     if (token.type === 'html') {
       const element = readHtmlTag(tokens, at, marks, reading, readTokens)
-      nodes.push(...(element?.nodes ?? readHtmlText(token.raw, marks, reading)))
+      addNodes(nodes, element?.nodes ?? readHtmlText(token.raw, marks, reading))
       at = element?.end ?? at
     } else {
       const here = isInBrokenLink(tokens, at) ? { ...reading, place: 'line' as const } : reading
-      nodes.push(...(guardToken(token, marks, here) ?? literal(token.raw, marks)))
+      addNodes(nodes, guardToken(token, marks, here) ?? literal(token.raw, marks))
     }
   }
   return nodes
+}
+
+/** Texts that touch each other become one: a line can hold a hundred thousand tags that mean nothing. */
+function addNodes(nodes: Node[], added: readonly Node[]): void {
+  for (const node of added) {
+    const last = nodes.at(-1)
+    if (node.isText && last?.isText && last.marks === node.marks) {
+      nodes[nodes.length - 1] = createText(last.text! + node.text!, node.marks)
+    } else {
+      nodes.push(node)
+    }
+  }
 }
 
 /**
