@@ -4,11 +4,17 @@ import type { HostConnection } from './HostConnection'
 export function watchWindow(host: HostConnection): void {
   window.addEventListener('focus', () => host.report('focus', true))
   window.addEventListener('blur', () => host.report('focus', false))
-  document.addEventListener('visibilitychange', () => host.report('visible', document.visibilityState === 'visible'))
-
+  watchVisibility(host)
   watchBounds(host)
   watchTheme(host)
   void watchScreenLock(host)
+}
+
+/** The last that a page tells is that nobody sees it any more, so each one begins by telling whether it is seen. */
+function watchVisibility(host: HostConnection): void {
+  const tell = () => host.report('visible', !document.hidden)
+  document.addEventListener('visibilitychange', tell)
+  tell()
 }
 
 /** A page hears of a new size but not of a new place, so it has to look. It tells once the window has come to rest. */

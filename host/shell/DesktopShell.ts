@@ -82,6 +82,8 @@ export interface WindowEvents {
   /** Its page has loaded for the first time. */
   ready: []
   show: []
+  /** Nobody sees its page any more. That is also the last word of a page that is closed or reloaded. */
+  hide: []
   closed: []
   /** The window was to close, but its page could not save, and the person chose to keep it open. */
   staying: []

@@ -129,7 +129,7 @@ export class ApplicationWindow extends ChromiumWindow {
       case 'focus':
         return this.emit(value ? 'focus' : 'blur')
       case 'visible':
-        return value ? this.emit('show') : undefined
+        return this.emit(value ? 'show' : 'hide')
       case 'bounds':
         return this.readPlacement()
       case 'open':
