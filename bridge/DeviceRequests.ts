@@ -48,12 +48,14 @@ export type DeviceChannel = keyof DeviceRequests
 /** The request channels of the device drivers. */
 export const DEVICE_ACTIONS = {
   FILE_EXISTS: 'entity:exists',
+  FILES_EXIST: 'entity:existsBatch',
   ENTITY_READ: 'entity:read',
   ENTITY_BATCH_READ: 'entity:batchRead',
   ENTITY_CREATE: 'entity:create',
   ENTITY_CREATE_BATCH: 'entity:createBatch',
   ENTITY_UPDATE: 'entity:update',
   ENTITY_UPDATE_BATCH: 'entity:updateBatch',
+  ENTITY_MOVE_BATCH: 'entity:moveBatch',
   ENTITY_REMOVE: 'entity:delete',
 
   IS_DIR: 'project:isDir',

@@ -6,6 +6,7 @@ import { FileRemover } from './FileRemover'
 import type { DeviceStore } from './FolderPresence'
 import { FolderWriter } from './FolderWriter'
 import { listVisible, parseFilepath } from './listFolder'
+import { moveUnchanged } from './moveUnchanged'
 import { OwnerLists } from './OwnerLists'
 import { PageWriter } from './PageWriter'
 import { VaultDirectory } from './VaultDirectory'
@@ -68,12 +69,14 @@ export class FileLayer {
 
     return {
       'entity:exists': ({ filepath }) => reader.exists(filepath),
+      'entity:existsBatch': paths => reader.existsBatch(paths),
       'entity:read': request => reader.read(request),
       'entity:batchRead': requests => reader.readBatch(requests),
       'entity:create': record => pages.create(record),
       'entity:createBatch': ({ entities }) => pages.createBatch(entities),
       'entity:update': change => pages.update(change),
       'entity:updateBatch': changes => pages.updateBatch(changes),
+      'entity:moveBatch': moves => moveUnchanged(this.folders, moves),
       'entity:delete': record => remover.trash(record),
 
       'project:isDir': path => reader.isFolder(path),

@@ -16,6 +16,13 @@ export class VaultReader {
     return mayLook && exists(path)
   }
 
+  existsBatch(paths: string[]): Promise<boolean[]> {
+    const mayReadIn = this.askOnceForEachFolder()
+    return Promise.all(
+      paths.map(async path => ((await mayReadIn(path)) || (await this.folders.mayRead(path))) && exists(path)),
+    )
+  }
+
   async isFolder(path: string): Promise<boolean> {
     if (!(await this.folders.mayRead(path))) return false
     return (await stat(path).catch(() => null))?.isDirectory() ?? false
@@ -27,19 +34,25 @@ export class VaultReader {
 
   /** One answer a request, in their order. */
   async readBatch(requests: VaultFileRequest[]): Promise<VaultFileAnswer[]> {
+    const mayReadIn = this.askOnceForEachFolder()
+    return Promise.all(
+      requests.map(async request => {
+        const { filepath } = request
+        const isAllowed = (await mayReadIn(filepath)) || (await this.folders.mayRead(filepath))
+        return isAllowed ? this.readAllowed(request) : refused(request)
+      }),
+    )
+  }
+
+  /** Whether what lies in the folder of a path may be read. */
+  private askOnceForEachFolder(): (path: string) => Promise<boolean> {
     const folders = new Map<string, Promise<boolean>>()
-    const mayReadIn = (folder: string) => {
+    return path => {
+      const folder = dirname(path)
       const known = folders.get(folder) ?? this.folders.mayRead(folder)
       folders.set(folder, known)
       return known
     }
-    return Promise.all(
-      requests.map(async request => {
-        const { filepath } = request
-        const isAllowed = (await mayReadIn(dirname(filepath))) || (await this.folders.mayRead(filepath))
-        return isAllowed ? this.readAllowed(request) : refused(request)
-      }),
-    )
   }
 
   private async readAllowed(request: VaultFileRequest): Promise<VaultFileAnswer> {

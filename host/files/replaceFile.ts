@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { lstatSync, mkdirSync, renameSync, rmSync, utimesSync, type Stats } from 'node:fs'
+import { existsSync, lstatSync, mkdirSync, renameSync, rmSync, utimesSync, type Stats } from 'node:fs'
 import { access, chmod, copyFile, constants, lstat, rm, utimes, writeFile } from 'node:fs/promises'
 import { dirname, join, parse, sep } from 'node:path'
 import { FileFailureCode, pathCandidates, type FileMetadata } from '@/shared/vaultFolder'
@@ -96,7 +96,8 @@ export function refuseIfMoved({ presence, register }: VaultFolder, path: string)
 
 /** Never makes the vault's own folder: when that is missing, its disk is probably not connected. */
 export async function createFolders(vault: VaultFolder, path: string, times: Timestamps = {}): Promise<void> {
-  if (path === vault.path || (await exists(path))) return
+  // Synchronous: another page may make the same folder now, which would then look as if somebody had taken it away.
+  if (path === vault.path || existsSync(path)) return
   refuseIfMoved(vault, path)
   await createFolders(vault, dirname(path), times)
   makeFolder(vault, path)

@@ -53,6 +53,30 @@ describe('a page', () => {
     expect(vault.read('.trash/Plan.md')).toBe('Hi')
   })
 
+  test('is moved without its text where nobody else has changed it, and nothing lies in its way', async () => {
+    const updatedAt = '2024-12-26T07:26:47.919Z'
+    const names = ['Plan', 'Changed', 'Replaced', 'Taken']
+    for (const name of names) await vault.ask['entity:create'](vault.page(`${name}.md`, 'Hi', { updatedAt }))
+    vault.put('Changed.md', 'theirs')
+    vault.put('Replaced.md', 'Hello')
+    utimesSync(vault.in('Replaced.md'), new Date(updatedAt), new Date(updatedAt))
+    vault.put('.trash/Taken.md', 'theirs')
+    const moves = names.map(name => {
+      return { vaultId: vault.id, from: vault.in(`${name}.md`), to: vault.in(`.trash/${name}.md`), updatedAt }
+    })
+    expect(await vault.ask['entity:moveBatch'](moves)).toEqual([true, false, false, false])
+    expect(vault.read('.trash/Plan.md')).toBe('Hi')
+    expect(vault.told().filter(event => event.includes('Plan'))).toEqual([])
+  })
+
+  test('goes into a new folder together with others', async () => {
+    const names = Array.from({ length: 40 }, (_, at) => `${at}.md`)
+    for (const name of names) vault.put(name, 'Hi')
+    const changes = names.map(name => ({ oldObj: vault.page(name, 'Hi'), mods: vault.page(`.trash/${name}`, 'Ho') }))
+    const outcomes = await vault.ask['entity:updateBatch'](changes)
+    expect(outcomes.filter(({ failure }) => failure)).toEqual([])
+  })
+
   test('comes back when it was deleted while it was edited', async () => {
     const change = { oldObj: vault.page('Old.md', 'Hi'), mods: vault.page('New.md', undefined, { icon: 'x' }) }
     await vault.ask['entity:update'](change)
@@ -217,6 +241,10 @@ test.each(['/etc/velnor.md', '../Plan.md', 'A/../../Plan.md', 'link/Plan.md'])(
     ]
     for (const outcome of outcomes) expect(outcome).toMatchObject(failure('outside vault'))
     expect(await vault.ask['attachment:read']({ filepath: path })).toBe('')
+    const updatedAt = '2024-12-26T07:26:47.919Z'
+    await vault.ask['entity:create'](vault.page('Own.md', 'Hi', { updatedAt }))
+    const move = { vaultId: vault.id, from: vault.in('Own.md'), to: `${path}.md`, updatedAt }
+    expect(await vault.ask['entity:moveBatch']([move])).toEqual([false])
     expect(readdirSync(vault.outside).sort()).toEqual(['Plan.md', 'vault'])
   },
 )

@@ -160,9 +160,10 @@ describe('names of files', () => {
     vi.spyOn(console, 'error').mockReturnValue()
     const answer = window.disk.answer.bind(window.disk)
     window.disk.answer = (operation, payload) => {
-      const isLost = operation === 'entity:exists' && JSON.stringify(payload).includes('Lost')
+      const isLost = operation === 'entity:exists' && JSON.stringify(payload).includes('Lost 1')
       return isLost ? new Promise(() => {}) : answer(operation, payload)
     }
+    window.disk.files.set(inVault('Lost.md'), '')
     window.worker.invokeTimeout = 50
     void saveMany([page('a'), page('b', { title: 'Lost' })])
     await vi.waitFor(() => expect(console.error).toHaveBeenCalled())

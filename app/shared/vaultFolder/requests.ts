@@ -28,18 +28,27 @@ export interface AttachmentMove extends FileCopy {
   vaultId: string
 }
 
+/** Of a page's file, which is as its record says. */
+export interface PageMove extends AttachmentMove {
+  /** The time of the record, and so of the file. */
+  updatedAt?: string
+}
+
 /**
  * What the device drivers for files take and answer, by driver word and method. Whoever writes, moves or removes
  * gets an outcome for each file and must look at it.
  */
 export interface VaultFolderRequests {
   'entity:exists': Request<{ filepath: string }, boolean>
+  'entity:existsBatch': Request<string[], boolean[]>
   'entity:read': Request<VaultFileRequest, VaultFileAnswer>
   'entity:batchRead': Request<VaultFileRequest[], VaultFileAnswer[]>
   'entity:create': Request<VaultFileWrite, FileOutcome>
   'entity:createBatch': Request<{ vaultId: string; entities: VaultFileWrite[] }, FileOutcome[]>
   'entity:update': Request<VaultFileChange, FileOutcome>
   'entity:updateBatch': Request<VaultFileChange[], FileOutcome[]>
+  /** False for a file that another program may have changed, or that is in the way of one: it has to be written. */
+  'entity:moveBatch': Request<PageMove[], boolean[]>
   /** To the system's trash. A file that is no longer there counts as removed. */
   'entity:delete': Request<{ vaultId: string; filepath?: string | null }, FileOutcome>
 

@@ -1,6 +1,7 @@
 import type { AssistantIndex, EntityType, SearchIndex } from '@/shared/constants'
 import { DatagramType } from '@/shared/encryption/DatagramType'
 import type { ChangeRecord, DatabaseQuery, SaveOptions, Vault } from '@/shared/records'
+import { askTogether } from '@/shared/timing'
 import {
   pathCandidates,
   ReservedPaths,
@@ -110,6 +111,8 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
   readonly files: FileWrites<Row> = new FileWrites<Row>(this)
   readonly feed: ChangeFeed<Row> = new ChangeFeed<Row>(this)
   readonly indexes: RecordIndexes<Row>
+
+  private readonly fileExists = askTogether((paths: string[]) => this.filesExist(paths))
 
   readonly clientId: string
   readonly isDesktop: boolean
@@ -362,7 +365,15 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
     taken = new ReservedPaths(),
     extension = '.md',
   ): Promise<string> {
-    return getAvailableFilepath(this.context, base, own, taken, extension)
+    const { fileExists, context } = this
+    return getAvailableFilepath({ ...context.$config, fileExists }, base, own, taken, extension)
+  }
+
+  private async filesExist(paths: string[]): Promise<boolean[]> {
+    const [only] = paths
+    return paths.length === 1 && only
+      ? [(await this.context.invoke('deviceService', 'entity:exists', { filepath: only })).payload]
+      : (await this.context.invoke('deviceService', 'entity:existsBatch', paths)).payload
   }
 
   /** Hands the whole record to the host; `onDisk` is the record as its file has it. */

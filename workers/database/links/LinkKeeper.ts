@@ -1,6 +1,7 @@
 import { groupBy, partition } from 'lodash-es'
 import { findNamedFile, listReferences, plainPath } from '@/shared/pageHtml/patterns'
 import { ChangeType, type ChangeRecord, type Image, type StoredDocument } from '@/shared/records'
+import { createTurns, type Turns } from '@/shared/timing'
 import type { BaseIndexedDB } from '../base/BaseIndexedDB'
 import type { Database } from '../layer/Database'
 import { reportUnlessClosed } from '../layer/errors'
@@ -34,6 +35,7 @@ interface VaultLinks {
   /** Paths of new pages and files, with the times from which texts may lead there. */
   arrived: Map<string, number>
   renewal?: ReturnType<typeof setTimeout>
+  renewInTurn: Turns
   /** Former paths of what other programs have moved, by the ids of the records. */
   movedByOthers: Map<string, string>
   repair?: ReturnType<typeof setTimeout>
@@ -166,7 +168,7 @@ export class LinkKeeper {
     vault.renewal ??= setTimeout(() => {
       vault.renewal = undefined
       const message = `Links to pages that have moved in vault ${vaultId} are still the old ones`
-      this.renew(vaultId, vault.links).catch(reportUnlessClosed(message))
+      vault.renewInTurn(() => this.renew(vaultId, vault.links)).catch(reportUnlessClosed(message))
     }, GATHERING)
   }
 
@@ -214,6 +216,7 @@ export class LinkKeeper {
       isComplete: false,
       arrived: new Map<string, number>(),
       movedByOthers: new Map<string, string>(),
+      renewInTurn: createTurns(),
     }
     this.vaults.set(database, vault)
     return vault

@@ -34,6 +34,7 @@ export async function followFolder(
   // What a device gets from the cloud for the first time may have been withdrawn by an earlier version.
   const mayPublish = isMoved && (oldObj || typeof source !== 'number')
   if (address && !obj.sharingUuid && !mayPublish) return
+  if (!address && !obj.sharingUuid && !obj.sharing) return
   const wasPublic = oldObj && isMoved ? Boolean(await addressOf(folders, vaultId, placeBefore)) : Boolean(address)
   await save(repository, vaultId, settleSharing(obj, { address, wasPublic }))
 }

@@ -23,11 +23,13 @@ export class TestDisk {
       'vault:listMissing': () => [],
       'vault:exists': () => this.failure?.code !== 'unavailable',
       'entity:exists': ({ filepath }: { filepath: string }) => this.files.has(filepath),
+      'entity:existsBatch': (paths: string[]) => paths.map(path => this.files.has(path)),
       'entity:create': (file: VaultFileWrite) => this.write(file),
       'entity:createBatch': ({ entities }: { entities: VaultFileWrite[] }) =>
         Promise.all(entities.map(file => this.write(file))),
       'entity:update': (change: VaultFileChange) => this.update(change),
       'entity:updateBatch': (changes: VaultFileChange[]) => Promise.all(changes.map(change => this.update(change))),
+      'entity:moveBatch': (moves: unknown[]) => moves.map(() => false),
       'entity:delete': ({ filepath }: { filepath: string }) => this.attempt(filepath, () => this.toTrash(filepath)),
       'project:create': ({ filepath }: { filepath: string }) => this.attempt(filepath, () => {}),
       'project:createBatch': (folders: { filepath: string }[]) =>

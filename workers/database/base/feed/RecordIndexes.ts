@@ -18,6 +18,8 @@ const READ_AT_ONCE = 100
 /** Tells the indexes of search, assistant and converters about the records of a table. */
 export class RecordIndexes<Row extends { id: string }> {
   private readonly searchBatch: SearchBatch
+  /** Changed records of which the converters are about to hear, by vault. */
+  private readonly changed = new Map<string, Row[]>()
   /** While a vault's indexes are being filled: the ids that they have already. */
   private readonly fillings = new Map<string, Set<string>>()
 
@@ -119,7 +121,18 @@ export class RecordIndexes<Row extends { id: string }> {
     if (type === ChangeType.DELETE) return this.tellConverters('utils remove entity', vaultId, [oldObj ?? { id: key }])
     // New records of this device were announced before they were saved.
     const isNews = type === ChangeType.CREATE ? typeof source === 'number' : this.concernsConverters(mods ?? {})
-    if (obj && isNews) this.tellConverters('utils index entity', vaultId, [obj])
+    if (!obj || !isNews) return
+    const changed = this.changed.get(vaultId)
+    if (changed) return void changed.push(obj)
+    this.changed.set(vaultId, [obj])
+    queueMicrotask(() => this.tellOfChanges(vaultId))
+  }
+
+  /** Of all records of a commit at once. */
+  private tellOfChanges(vaultId: string): void {
+    const changed = this.changed.get(vaultId)
+    this.changed.delete(vaultId)
+    if (changed) this.tellConverters('utils index entity', vaultId, changed)
   }
 
   private fillWith(vaultId: string, records: Row[]): void {
@@ -139,6 +152,7 @@ export class RecordIndexes<Row extends { id: string }> {
   ): void {
     const { parserIndex: type, context } = this.repository
     if (!type || records.length === 0) return
+    this.tellOfChanges(vaultId)
     context.emit('utils', news, { vaultId, type, entity: records.map(record => this.serializeForConverter(record)) })
   }
 

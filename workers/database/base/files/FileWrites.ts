@@ -80,12 +80,11 @@ export class FileWrites<Row extends { id: string }> {
     recordIds: readonly string[],
   ): Promise<Map<string, OwedWrite>> {
     const keys = recordIds.map(id => owedWriteId(this.repository.tableName, id))
-    const owed = recordIds.length > 0 ? await transaction.table<OwedWrite>(OWED_WRITES).getMany(keys) : []
+    const owed = recordIds.length > 0 ? await transaction.table<OwedWrite>(OWED_WRITES).getExisting(keys) : []
     return new Map(
-      owed.flatMap(row => {
-        if (!row) return []
+      owed.map(row => {
         const attempt = toAttempt(this.current.get(`${vaultId}/${row.recordId}`))
-        return [[row.recordId, attempt ? { ...row, attempts: [...(row.attempts ?? []), attempt] } : row]]
+        return [row.recordId, attempt ? { ...row, attempts: [...(row.attempts ?? []), attempt] } : row]
       }),
     )
   }

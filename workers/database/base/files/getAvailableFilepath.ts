@@ -1,5 +1,9 @@
+import type { RuntimeConfig } from '@/shared/config'
 import { pathCandidates, pathKey, type ReservedPaths } from '@/shared/vaultFolder'
-import type { WorkerContext } from '../../context'
+
+interface Disk extends Pick<RuntimeConfig, 'sep' | 'os'> {
+  fileExists: (path: string) => Promise<boolean>
+}
 
 /**
  * The first free path for a name, such as "Trip.md", "Trip 1.md" or "Trip 2.md", which is reserved in `taken`. Paths
@@ -7,13 +11,12 @@ import type { WorkerContext } from '../../context'
  * free.
  */
 export async function getAvailableFilepath(
-  context: WorkerContext,
+  { sep, os, fileExists }: Disk,
   base: string,
   own: readonly string[],
   taken: ReservedPaths,
   extension: string,
 ): Promise<string> {
-  const { sep, os } = context.$config
   const ignoresCase = os !== 'linux'
   const ownKeys = own.map(pathKey)
 
@@ -23,11 +26,7 @@ export async function getAvailableFilepath(
     const isOwn = ownKeys.includes(pathKey(candidate))
     // "trip.md" becomes "Trip.md": where the system ignores case, the file that is found there is the record's own.
     const isItself = own.includes(candidate) || (isOwn && ignoresCase)
-    if (!isItself && ((!isOwn && taken.has(candidate)) || (await fileExists(context, candidate)))) continue
+    if (!isItself && ((!isOwn && taken.has(candidate)) || (await fileExists(candidate)))) continue
     if (taken.reserve(candidate) || isOwn) return candidate
   }
-}
-
-async function fileExists(context: WorkerContext, filepath: string): Promise<boolean> {
-  return (await context.invoke('deviceService', 'entity:exists', { filepath })).payload
 }
