@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { eventually } from './harness/eventually'
@@ -76,6 +77,8 @@ test('what is typed while an import has yet to bring the text of a page is writt
   })
   await page.waitForSelector('::-p-text(Importing...)')
   await type('new ')
+  // Longer than other keys are held back.
+  await wait(5500)
   await show({ content: '<p>words</p>' })
   await page.waitForSelector('.ProseMirror ::-p-text(new words)')
 })

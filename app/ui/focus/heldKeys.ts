@@ -1,9 +1,13 @@
+import { remove } from 'lodash-es'
 import { hasModifier, isWriting } from './fields'
 import { HeldPress } from './HeldPress'
-import { isTextOnItsWay, returnToText, whenArrived } from './writing'
+import { isTextAwaited, isTextMissing, isTextOnItsWay, returnToText, whenArrived } from './writing'
 
 /** Milliseconds. If nothing has opened by then, the keys are released, so that a failure never blocks the keyboard. */
 const LONGEST_WAIT = 5000
+
+/** Milliseconds. If a text is there and its editor has not come by then, what was typed for it has no place. */
+const LONGEST_LOAD = 30_000
 
 const held: (KeyboardEvent | HeldPress)[] = []
 let holders = 0
@@ -31,8 +35,9 @@ export async function typeAhead<Result>(action: () => Promise<Result>, longestWa
  * field has the focus.
  */
 export function giveToText(key: KeyboardEvent): boolean {
-  if (returnToText()) return true
-  if (!isTextOnItsWay()) return false
+  const isBehindOthers = key.isTrusted && held.length > 0
+  if (!isBehindOthers && returnToText()) return true
+  if (!isBehindOthers && !isTextOnItsWay()) return false
   hold(key)
   void whenArrived().then(holdKeys())
   return true
@@ -91,6 +96,10 @@ function holdClick(event: MouseEvent): void {
 async function pressHeldKeys(): Promise<void> {
   // One of these keys, such as Enter, may begin another action that holds back the rest.
   while (holders === 0 && held.length > 0) {
+    if (isTextAwaited()) {
+      await awaitText()
+      continue
+    }
     const next = held.shift()!
     if (next instanceof HeldPress) next.repeat()
     else pressAgain(next)
@@ -98,6 +107,19 @@ async function pressHeldKeys(): Promise<void> {
     await new Promise(resolve => setTimeout(resolve))
   }
   if (holders === 0) window.removeEventListener('keydown', hold, { capture: true })
+}
+
+/**
+ * On a slow machine the text for which somebody has typed can take long. The letters wait for it, but clicks and other
+ * keys do not.
+ */
+async function awaitText(): Promise<void> {
+  window.removeEventListener('keydown', hold, { capture: true })
+  for (const press of remove(held, next => next instanceof HeldPress)) (press as HeldPress).repeat()
+  const giveUp = setInterval(() => isTextMissing() || (held.length = 0), LONGEST_LOAD)
+  await whenArrived()
+  clearInterval(giveUp)
+  window.addEventListener('keydown', hold, { capture: true })
 }
 
 /**

@@ -32,6 +32,8 @@ const clicked = new WeakSet<Element>()
 let isPointerInUse = false
 let isHeld = false
 let isTextExpected = (): boolean => false
+/** An import can take minutes to bring a text. */
+export let isTextMissing = (): boolean => false
 
 /** Whether the caret is in the text of a page. */
 export const isTextWritten = computed(() => [...texts].some(text => focused.value && text.element() === focused.value))
@@ -92,15 +94,24 @@ export function registerText(text: PageText): () => void {
   return () => void texts.delete(text)
 }
 
-/** Sets how to find out whether the active tab will have a text. Its editor may still be loading. */
-export function expectText(isExpected: () => boolean): void {
+/**
+ * Sets how to find out whether the active tab will have a text. Its editor may still be loading, or the text itself may
+ * be missing.
+ */
+export function expectText(isExpected: () => boolean, isMissing: () => boolean): void {
   isTextExpected = isExpected
+  isTextMissing = isMissing
 }
 
 const shownText = (): PageText | undefined => [...texts].find(text => text.isShown())
 
 export function isTextOnItsWay(): boolean {
   return isTextExpected() && !shownText()
+}
+
+/** Whether a letter that is typed now is meant for a text that is still loading. */
+export function isTextAwaited(): boolean {
+  return isTextOnItsWay() && !isWriting() && !isBelowLayer(document.body)
 }
 
 /**
