@@ -5,6 +5,7 @@ import type { Publications } from '../sharing/Publications'
 import type { SecretBox } from '../storage/SecretBox'
 import type { Storage } from '../storage/Storage'
 import type { Kind } from './kinds'
+import { Origins } from './Origins'
 
 /** Whose records: every query names the user, so that nobody reaches another's. No vault is the empty text. */
 export interface Scope {
@@ -67,6 +68,7 @@ export class Records {
    * also when a backup was put back that does not know of the latest.
    */
   readonly start: number
+  readonly origins: Origins
   private lastTime: number
 
   constructor(
@@ -77,6 +79,7 @@ export class Records {
     const last = storage.one<{ receivedAt: number }>('SELECT receivedAt FROM records ORDER BY revision DESC LIMIT 1')
     this.lastTime = last?.receivedAt ?? 0
     this.start = Math.max(this.lastRevision + 1, Date.now() * 1000)
+    this.origins = new Origins(storage, this.start)
   }
 
   /**
@@ -103,22 +106,6 @@ export class Records {
       after: Math.min(...gaps.map(({ after }) => after)),
       before: Math.max(...gaps.map(({ before }) => before)),
     }
-  }
-
-  /** Of these records those that a device has sent back, by their ids. */
-  findReturned({ userId, vaultId }: Scope, kind: Kind, ids: string[]): Record<string, ReturnedRow> {
-    const rows = this.storage.all<{ id: string; lostRevision: number; start: number; isUnchanged: 0 | 1 }>(
-      `SELECT id, lostRevision, start, unchangedAs IS revision AS isUnchanged
-       FROM returned JOIN records USING (userId, vaultId, kind, id)
-       WHERE userId = ? AND vaultId = ? AND kind = ? AND id IN (SELECT value FROM json_each(?))`,
-      ...[userId, vaultId, kind, JSON.stringify(ids)],
-    )
-    return Object.fromEntries(
-      rows.map(({ id, lostRevision: revision, start, isUnchanged }) => [
-        id,
-        { revision, start, isUnchanged: isUnchanged === 1 },
-      ]),
-    )
   }
 
   hasVault(userId: string, vaultId: string): boolean {
@@ -176,7 +163,7 @@ export class Records {
         const stored = this.find(scope, kind, record.id)
         requireUnchanged(stored, baseRevision)
         if (!stored && returned) this.requireNotDeletedSince(scope, kind, record.id, returned)
-        return this.noteReturned(scope, kind, this.writeSettled(scope, kind, record, stored), returned)
+        return this.writeSettled(scope, kind, record, stored, returned)
       }),
     )
   }
@@ -187,10 +174,7 @@ export class Records {
       changes.map(({ baseRevision, returned, ...change }) => {
         const stored = this.find(scope, kind, change.id)
         requireUnchanged(stored, baseRevision)
-        if (stored) {
-          const written = this.writeSettled(scope, kind, { ...stored, ...change }, stored)
-          return this.noteReturned(scope, kind, written, returned)
-        }
+        if (stored) return this.writeSettled(scope, kind, { ...stored, ...change }, stored, returned)
         if (!this.row(scope, kind, change.id)) throw new Refusal(404, `unknown record ${change.id}`)
         return { id: change.id }
       }),
@@ -198,13 +182,14 @@ export class Records {
   }
 
   /** That a record was deleted which is unknown here is noted only for a writer who knows that it is unknown. */
-  delete(scope: Scope, kind: Kind, id: string, { baseRevision, unchangedSince }: DeletionTerms = {}): Written {
+  delete(scope: Scope, kind: Kind, id: string, terms: DeletionTerms = {}): Written {
+    const { baseRevision } = terms
     const { storage } = this
     const { userId, vaultId } = scope
     const stored = this.find(scope, kind, id)
     if (!stored && (baseRevision !== null || this.row(scope, kind, id))) return { id }
     requireUnchanged(stored, baseRevision)
-    if (kind === 'vaults' && unchangedSince !== undefined) this.requireQuiet(userId, id, unchangedSince)
+    if (kind === 'vaults') this.requireQuiet(userId, id, terms)
     return storage.together(() => {
       const written = this.write(scope, kind, { id, deletedAt: new Date(this.now()).toISOString() }, true)
       if (kind === 'images') {
@@ -224,28 +209,12 @@ export class Records {
     if ((this.row(scope, kind, id)?.revision ?? 0) > revision) throw new Refusal(409, 'deleted meanwhile')
   }
 
-  private noteReturned(
-    { userId, vaultId }: Scope,
-    kind: Kind,
-    written: Written,
-    returned: ReturnedRow | undefined,
-  ): Written {
-    if (!returned) return written
-    const { id, revision = null } = written
-    const row = [returned.revision, returned.start, returned.isUnchanged ? revision : null]
-    // What was joined holds the later of two states.
-    this.storage.run(
-      `INSERT INTO returned VALUES (?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET
-         lostRevision = iif(start = excluded.start, max(lostRevision, excluded.lostRevision), excluded.lostRevision),
-         start = excluded.start, unchangedAs = excluded.unchangedAs`,
-      ...[userId, vaultId, kind, id, ...row],
+  private requireQuiet(userId: string, vaultId: string, { unchangedSince, lastRevision }: DeletionTerms): void {
+    const news = this.storage.one(
+      `SELECT 1 FROM records
+       WHERE userId = ? AND vaultId = ? AND isDeleted = 0 AND (receivedAt >= ? OR revision > ?) LIMIT 1`,
+      ...[userId, vaultId, unchangedSince ?? Number.MAX_SAFE_INTEGER, lastRevision ?? Number.MAX_SAFE_INTEGER],
     )
-    return written
-  }
-
-  private requireQuiet(userId: string, vaultId: string, since: number): void {
-    const isNews = 'userId = ? AND vaultId = ? AND isDeleted = 0 AND receivedAt >= ?'
-    const news = this.storage.one(`SELECT 1 FROM records WHERE ${isNews} LIMIT 1`, userId, vaultId, since)
     if (news) throw new Refusal(409, 'changed meanwhile')
   }
 
@@ -261,8 +230,15 @@ export class Records {
    * Publishing can add fields to a record that was just written. That is a second write, with a revision that its writer
    * does not know and fetches like any other.
    */
-  private writeSettled(scope: Scope, kind: Kind, record: StoredRecord, before?: StoredRecord): Written {
+  private writeSettled(
+    scope: Scope,
+    kind: Kind,
+    record: StoredRecord,
+    before: StoredRecord | undefined,
+    returned: ReturnedRow | undefined,
+  ): Written {
     const written = this.write(scope, kind, record)
+    if (returned) this.origins.noteReturned(scope, kind, record, returned)
     const isShared = kind === 'documents' || kind === 'projects'
     const change = isShared ? this.publications.settle(scope, kind, record, before) : null
     if (!change) return written
@@ -278,6 +254,7 @@ export class Records {
     if (before < start) storage.run('INSERT OR IGNORE INTO starts VALUES (?, ?)', start, before)
     const revision = Math.max(before + 1, start)
     const body = JSON.stringify({ ...record, revision })
+    this.origins.keepReplaced(scope, kind, record)
     storage.run(`DELETE FROM records ${whereOne}`, scope.userId, scope.vaultId, kind, id)
     storage.run(
       'INSERT INTO records VALUES (?, ?, ?, ?, ?, ?, ?, ?)',

@@ -11,10 +11,12 @@ import { batchShape, largeBody, recordShape, withId } from './shapes'
 
 const revisionsShape = z.array(z.number()).max(mostExcepted + 1)
 const idsShape = z.array(z.string()).max(1000)
+const withRevision = z.object({ lostRevision: z.coerce.number().default(Number.MAX_SAFE_INTEGER) })
 const withSince = z.object({ since: z.coerce.number().default(0) })
 const withTerms = z.object({
   baseRevision: z.union([z.literal('null').transform(() => null), z.coerce.number()]).optional(),
   unchangedSince: z.coerce.number().optional(),
+  lastRevision: z.coerce.number().optional(),
 })
 
 export function recordRoutes(backend: Backend): void {
@@ -65,7 +67,9 @@ function routesOf(backend: Backend, root: string, kind: Kind): void {
     return save(caller, batch.records, batch.create)
   })
 
-  server.post(`${root}/returned`, ({ caller, body }) => records.findReturned(caller, kind, read(idsShape, body)))
+  server.post(`${root}/returned`, ({ caller, body, query }) =>
+    records.origins.find(caller, kind, read(idsShape, body), read(withRevision, query).lostRevision),
+  )
 
   /** Answers only ids and revisions. The writer has the rest, and after a first upload all of it would come back. */
   function save(caller: Caller, changes: StoredRecord[], create: boolean): Written[] {

@@ -2,10 +2,15 @@ import { z } from 'zod'
 
 export const withId = z.object({ id: z.string().min(1).max(500) })
 
+const returnedShape = z.object({
+  revision: z.int(),
+  start: z.int(),
+  isUnchanged: z.boolean(),
+  row: withId.loose().optional(),
+})
+
 /** A record is kept as it comes; only its id means something here. */
-export const recordShape = withId
-  .extend({ returned: z.object({ revision: z.int(), start: z.int(), isUnchanged: z.boolean() }).optional() })
-  .loose()
+export const recordShape = withId.extend({ returned: returnedShape.optional() }).loose()
 
 export const batchShape = z.object({ records: z.array(recordShape).max(1000), create: z.boolean() })
 

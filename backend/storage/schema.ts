@@ -107,4 +107,21 @@ export const schemaSteps = [
      unchangedAs INTEGER,
      PRIMARY KEY (userId, vaultId, kind, id)
    );`,
+  // Also rows that were replaced since a start, and all of them with what they said (`Origin`).
+  `DROP TABLE returned;
+   CREATE TABLE origins (
+     userId TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+     vaultId TEXT NOT NULL,
+     kind TEXT NOT NULL,
+     id TEXT NOT NULL,
+     start INTEGER NOT NULL,
+     revision INTEGER NOT NULL,
+     knownStart INTEGER,
+     body TEXT,
+     PRIMARY KEY (userId, vaultId, kind, id, start)
+   );
+   CREATE TRIGGER forgetOrigins AFTER INSERT ON records WHEN NEW.isDeleted BEGIN
+     DELETE FROM origins WHERE userId = NEW.userId AND (
+       (vaultId = NEW.vaultId AND kind = NEW.kind AND id = NEW.id) OR (NEW.kind = 'vaults' AND vaultId = NEW.id));
+   END;`,
 ]

@@ -1,6 +1,6 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
-import { cp, mkdtemp, readdir, readFile, rename, rm } from 'node:fs/promises'
+import { cp, mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -25,6 +25,7 @@ export class BackendProcess {
   /** All that it has written since it was started. */
   output = () => ''
   private process!: ChildProcess
+  private readonly copies: string[] = []
 
   constructor(
     readonly data: string,
@@ -50,16 +51,17 @@ export class BackendProcess {
     if (this.process.kill('SIGKILL')) await once(this.process, 'exit')
   }
 
-  /** Copies the data. Answers how to put the copy back. */
+  /** Copies the data. Answers how to put the copy back, as often as wanted. */
   async backUp(): Promise<() => Promise<void>> {
     const copy = `${this.data}-${crypto.randomUUID()}`
+    this.copies.push(copy)
     await this.kill()
     await cp(this.data, copy, { recursive: true })
     await this.start()
     return async () => {
       await this.kill()
       await rm(this.data, { recursive: true })
-      await rename(copy, this.data)
+      await cp(copy, this.data, { recursive: true })
       await this.start()
     }
   }
@@ -67,7 +69,7 @@ export class BackendProcess {
   /** Ends it and leaves nothing behind. */
   async remove(): Promise<void> {
     await this.kill()
-    await rm(this.data, { recursive: true, force: true })
+    for (const folder of [this.data, ...this.copies]) await rm(folder, { recursive: true, force: true })
   }
 
   /** Asks the backend with this token, or with none. */

@@ -112,6 +112,106 @@ test.each(['laptop', 'phone'])(
   90_000,
 )
 
+const lines = (...texts: string[]) => texts.map(text => `<p>${text}</p>`).join('')
+
+test.each([
+  { kind: 'plain', first: 'a device that has missed it all', isBefore: true },
+  { kind: 'plain', first: 'a device that has missed a part', isBefore: false },
+  { kind: 'encrypted', first: 'a device that has missed a part', isBefore: false },
+  { kind: 'plain', first: 'a new device' },
+])(
+  'after a backup is put back, lines that were removed from a $kind page stay so although $first writes first',
+  async ({ isBefore, kind }) => {
+    const account = await backend.register()
+    const laptop = await Device.join(backend, account, { hasFolder: true })
+    devices.push(laptop)
+    if (kind === 'encrypted') await laptop.enableEncryption()
+    await laptop.save('documents', page('plan', lines('one', 'two', 'three', 'four', 'five')))
+    await laptop.synced()
+    const phone = isBefore === undefined ? undefined : await Device.join(backend, account)
+    if (phone) devices.push(phone)
+    await agreeOn('documents', [{ id: 'plan' }])
+    const putBack = await backend.backUp()
+
+    if (isBefore) phone!.line.cut()
+    await laptop.save('documents', { id: 'plan', content: lines('one', 'two', 'three', 'half', 'four', 'five') })
+    if (!isBefore) await agreeOn('documents', [{ content: lines('one', 'two', 'three', 'half', 'four', 'five') }])
+    phone?.line.cut()
+    await laptop.save('documents', { id: 'plan', content: lines('zero', 'one', 'three', 'four', 'five') })
+    await laptop.synced()
+    laptop.line.cut()
+    await putBack()
+
+    phone?.line.mend()
+    const writer = phone ?? (await Device.join(backend, account))
+    if (!phone) devices.push(writer)
+    await expect.poll(() => writer.get('documents', 'plan'), patiently).toBeDefined()
+    const { content } = (await writer.get('documents', 'plan'))!
+    const written = String(content).replace(lines('five'), lines('new'))
+    await writer.save('documents', { id: 'plan', content: written })
+    await writer.synced()
+    laptop.line.mend()
+    await agreeOn('documents', [{ content: lines('zero', 'one', 'three', 'four', 'new') }])
+    for (const device of devices) await device.synced()
+  },
+  90_000,
+)
+
+const listVaults = async ({ window }: Device) => (await window.list('', 'vaults')).map(({ type }) => type)
+
+test.each([
+  { name: 'deleted stays deleted', isDeleted: true, left: [] },
+  { name: 'taken out of the cloud stays on its device alone', left: ['local'] },
+  {
+    name: 'deleted comes back with what a new device has written in it',
+    isDeleted: true,
+    isUsed: true,
+    left: ['remote'],
+  },
+  {
+    name: 'taken out of the cloud stays so also while a new device writes in the old one',
+    isUsed: true,
+    left: ['local'],
+  },
+])(
+  'after a backup is put back, a vault that was $name',
+  async ({ isDeleted, isUsed, left }) => {
+    const account = await backend.register()
+    const laptop = await Device.join(backend, account)
+    devices.push(laptop)
+    await laptop.save('documents', page('plan'))
+    await laptop.synced()
+    const phone = await Device.join(backend, account)
+    devices.push(phone)
+    await agreeOn('documents', [{ id: 'plan' }])
+    const putBack = await backend.backUp()
+    const deletion = { table: 'vaults', payload: { vaultId: '', entity: { id: vaultId } } }
+    if (isDeleted) await laptop.window.ask('database delete', deletion)
+    // Its connection may still be broken from the backup.
+    else await expect.poll(() => laptop.leaveCloud(), patiently).toBe('left')
+    await expect.poll(() => listVaults(phone), patiently).toEqual([])
+    for (const { line } of devices) line.cut()
+
+    await putBack()
+    if (isUsed) {
+      const tablet = await Device.join(backend, account)
+      devices.push(tablet)
+      await expect.poll(() => tablet.list('documents'), patiently).toHaveLength(1)
+      await tablet.save('documents', page('since'))
+      await tablet.synced()
+    }
+    for (const { line } of devices) line.mend()
+    const inCloud = async () => (await account.http.request('GET', '/api/v1/vaults')).data
+    await expect.poll(inCloud, patiently).toHaveLength(isUsed ? 1 : 0)
+    await expect.poll(() => listVaults(laptop), patiently).toEqual(left)
+    await expect.poll(() => listVaults(phone), patiently).toEqual(isUsed ? ['remote'] : [])
+    if (isUsed)
+      await expect.poll(() => phone.list('documents'), patiently).toMatchObject([{ id: 'plan' }, { id: 'since' }])
+    if (!isDeleted) expect(await laptop.list('documents')).toMatchObject([{ id: 'plan' }])
+  },
+  90_000,
+)
+
 test('a vault that is younger than the backup returns to the cloud when its owner has signed in again', async () => {
   const account = await backend.register()
   const putBack = await backend.backUp()

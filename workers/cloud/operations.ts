@@ -37,11 +37,11 @@ export function createOperations(cloud: CloudService): CloudOperations {
       withService(entity, service => service.save(payload.entity, payload.options, payload.vaultId)),
     'cloud save batch': ({ entity, payload: { entities, vaultId, options } }) =>
       withService(entity, service => service.saveBatch(entities, vaultId, options)),
-    'cloud delete': ({ entity, payload: { id, vaultId, baseRevision, unchangedSince } }) =>
-      withService(entity, service => service.delete(id, vaultId, { baseRevision, unchangedSince })),
+    'cloud delete': ({ entity, payload: { id, vaultId, baseRevision, unchangedSince, lastRevision } }) =>
+      withService(entity, service => service.delete(id, vaultId, { baseRevision, unchangedSince, lastRevision })),
 
-    'cloud list returned': ({ entity, payload: { ids, vaultId } }) =>
-      withService(entity, service => service.listReturned(ids, vaultId)),
+    'cloud list origins': ({ entity, payload: { ids, lostRevision, vaultId } }) =>
+      withService(entity, service => service.listOrigins(ids, lostRevision, vaultId)),
     'cloud find lost revisions': ({ revisions }) => cloud.http.request('POST', lostPath, { body: revisions }),
 
     'cloud fetch feed': ({ url }) =>

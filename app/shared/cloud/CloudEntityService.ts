@@ -1,6 +1,6 @@
 import type { CloudRecord, CloudResponse } from '../bus/requests/cloud'
 import type { CloudHttp } from './CloudHttp'
-import { apiRoot, type DeletionTerms, type ReturnedRow } from './contract'
+import { apiRoot, type DeletionTerms, type Origin } from './contract'
 
 export type VaultId = string | null | undefined
 
@@ -33,8 +33,8 @@ export class CloudEntityService {
     return this.http.request('GET', `${this.APIRoot(vaultId)}/deletechanges`, { query: { since } })
   }
 
-  listReturned(ids: string[], vaultId: VaultId): Promise<CloudResponse<Record<string, ReturnedRow>>> {
-    return this.http.request('POST', `${this.APIRoot(vaultId)}/returned`, { body: ids })
+  listOrigins(ids: string[], lostRevision: number, vaultId: VaultId): Promise<CloudResponse<Record<string, Origin>>> {
+    return this.http.request('POST', `${this.APIRoot(vaultId)}/returned`, { body: ids, query: { lostRevision } })
   }
 
   save(record: CloudRecord, options?: CloudSaveOptions, vaultId?: VaultId): Promise<CloudResponse<CloudRecord>> {

@@ -33,6 +33,21 @@ export interface ReturnedRow {
   start: number
   /** The record is as it was in that revision, and nobody has written it since. */
   isUnchanged: boolean
+  /** Otherwise the row of that revision, if the device still has it. */
+  row?: CloudRow
+}
+
+/** The row from which others went on with a record after that. */
+export interface Origin {
+  revision: number
+  /** Of one that a device has sent back (`ReturnedRow`); null for one that the backup had. */
+  start: number | null
+  row: CloudRow | null
+}
+
+interface CloudRow {
+  id: string
+  [field: string]: unknown
 }
 
 /** Names the version of the application that asks, so that an account can keep out those that are too old for it. */
@@ -78,6 +93,8 @@ export interface DeletionTerms {
   baseRevision?: number | null
   /** Of a vault, by the backend's clock: nobody has written in it from then on. */
   unchangedSince?: number
+  /** Of a vault: nobody has written in it after this revision. */
+  lastRevision?: number
 }
 
 /** So many runs of its own revisions a device may name, so that the loader leaves them out. */

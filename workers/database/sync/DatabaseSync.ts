@@ -40,6 +40,7 @@ export class DatabaseSync {
   private hasRefused = false
   private onFirstSync = () => {}
   private onFirstImages = () => {}
+  private onStopped = () => {}
   private readonly waitingForRest: (() => void)[] = []
 
   constructor(
@@ -100,7 +101,9 @@ export class DatabaseSync {
     await this.disconnectSync()
     await this.settled()
     await this.connectSync()
-    await this.untilSent()
+    // Whoever waits for this can hold up the next connection.
+    const stopped = new Promise<void>(resolve => (this.onStopped = resolve))
+    if (this.isWanted) await Promise.race([this.untilSent(), stopped])
     if ((await this.getSyncStatus()) !== SyncStatusCode.ONLINE) return null
     const nodes = await Promise.all([...this.channels.keys()].map(url => this.syncable.nodeOf(url)))
     return Math.min(...nodes.map(node => Number(node?.syncContext?.['lastFetchTimestamp']))) || null
@@ -160,6 +163,7 @@ export class DatabaseSync {
   private stop(): void {
     this.isWanted = false
     for (const channel of this.channels.values()) channel.stop()
+    this.onStopped()
   }
 
   private createChannels(): void {

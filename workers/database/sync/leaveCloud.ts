@@ -11,7 +11,7 @@ const ATTEMPTS = 5
  * this needs an account and a connection. A deletion that is sent later would also delete what they write until then.
  */
 export async function leaveCloud(context: WorkerContext, vaultId: string): Promise<LeavingOutcome> {
-  const { Vaults, account, configDatabase } = context.$deviceService
+  const { Vaults, account, cloud, configDatabase } = context.$deviceService
   if ((await Vaults.retrieve('', vaultId))?.type !== 'remote') return 'left'
   // The vault may just be on its way into the cloud.
   await configDatabase.sync.settled()
@@ -25,6 +25,8 @@ export async function leaveCloud(context: WorkerContext, vaultId: string): Promi
 
   await keepHere(context, vaultId)
   if (state) await storeCloudStates(configDatabase, [{ ...state, revision: null, owed: undefined }])
+  // Brings the revision of the deletion, by which this device notices when a backup without it is put back.
+  cloud.fetchConfiguration()
   return 'left'
 }
 

@@ -8,7 +8,7 @@ import type {
   GoogleEventsQuery,
   InGoogleCalendar,
 } from '../../integrations'
-import type { DeletionTerms, LostRevisions, ReturnedRow } from '../../cloud/contract'
+import type { DeletionTerms, LostRevisions, Origin } from '../../cloud/contract'
 import type { Credentials } from '../../records'
 import type { LinearCloudRequests } from '../../linear'
 import type { Request } from '../requests'
@@ -110,10 +110,10 @@ export interface CloudRequests extends JiraCloudRequests, LinearCloudRequests {
 
   /** What the backend no longer knows of these revisions. */
   'cloud find lost revisions': Request<{ revisions: number[] }, CloudResponse<{ lost: LostRevisions | null }>>
-  /** Which of these records a device has sent back since, by their ids. */
-  'cloud list returned': Request<
-    CloudCall<{ vaultId: string; ids: string[] }>,
-    CloudResponse<Record<string, ReturnedRow>>
+  /** From what others went on with these records since a revision was lost, by the records' ids. */
+  'cloud list origins': Request<
+    CloudCall<{ vaultId: string; ids: string[]; lostRevision: number }>,
+    CloudResponse<Record<string, Origin>>
   >
 
   'github integration request': Request<GithubRestRequest, GithubRestAnswer>

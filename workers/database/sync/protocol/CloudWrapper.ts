@@ -6,7 +6,7 @@ import type {
   LoadedEntity,
   RequestedEntity,
 } from '@/shared/bus/requests/cloud'
-import { longestTransfer, type ReturnedRow } from '@/shared/cloud/contract'
+import { longestTransfer, type Origin } from '@/shared/cloud/contract'
 import type { WorkerContext } from '../../context'
 
 type Reply<Data> = Promise<Partial<CloudResponse<Data>>>
@@ -34,8 +34,8 @@ export class CloudWrapper {
     return this.ask('initialLoadDeleteChanges', 'cloud initial load delete changes', { vaultId, requestedEntities })
   }
 
-  listReturned(vaultId: string, ids: string[]): Reply<Record<string, ReturnedRow>> {
-    return this.ask('listReturned', 'cloud list returned', { vaultId, ids })
+  listOrigins(vaultId: string, ids: string[], lostRevision: number): Reply<Record<string, Origin>> {
+    return this.ask('listOrigins', 'cloud list origins', { vaultId, ids, lostRevision })
   }
 
   listDeleteChanges(vaultId: string, timestamp: number): Reply<CloudRecord[]> {

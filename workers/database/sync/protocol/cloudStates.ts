@@ -43,7 +43,7 @@ export interface CloudState {
   day?: string
 }
 
-interface LostRow extends Pick<ReturnedRow, 'revision' | 'start'> {
+export interface LostRow extends Pick<ReturnedRow, 'revision' | 'start'> {
   row?: SyncedRecord
   /** It has been joined with a row that another device had sent back from this lost revision, or with 0 with any other. */
   joinedWith?: number

@@ -1,5 +1,5 @@
 import { compact } from 'lodash-es'
-import type { LostRevisions, ReturnedRow } from '@/shared/cloud/contract'
+import type { LostRevisions, Origin } from '@/shared/cloud/contract'
 import { idsOf } from '../../base/Fields'
 import { recordKey } from '../changeSets/readChangesSince'
 import { readCloudStates, type CloudState } from '../protocol/cloudStates'
@@ -29,9 +29,14 @@ export interface Held {
   /** What the cloud had last, and what was sent after it without an answer, in the clear. Only for a changed record. */
   cloudRow?: SyncedRecord
   sentRow?: SyncedRecord
-  /** What it had before a backup was put back (`CloudState.lost`), and what another device has sent back since. */
+  /** What it had before a backup was put back (`CloudState.lost`), and from what others went on since. */
   lostRow?: SyncedRecord
-  returned?: ReturnedRow
+  origin?: OpenedOrigin
+}
+
+/** Without a row where the account's keys don't vouch for it. */
+export interface OpenedOrigin extends Omit<Origin, 'row'> {
+  row?: SyncedRecord
 }
 
 /** What a pull decides for one record. `storeArrivals` then stores it. */

@@ -1,16 +1,17 @@
-import { groupBy } from 'lodash-es'
-import type { LostRevisions, ReturnedRow } from '@/shared/cloud/contract'
+import { compact, groupBy } from 'lodash-es'
+import type { LostRevisions } from '@/shared/cloud/contract'
+import { ChangeType } from '@/shared/records'
 import { readPage } from '../../base/records/readPage'
 import type { Database } from '../../layer/Database'
 import { recordKey } from '../changeSets/readChangesSince'
-import { CLOUD_STATES, isInCloud, storeCloudStates, type CloudState } from '../protocol/cloudStates'
+import { CLOUD_STATES, isInCloud, storeCloudStates, type CloudState, type LostRow } from '../protocol/cloudStates'
 import { demand } from '../protocol/replies'
 import { tablesOf, type Session } from '../protocol/Session'
 import { listSeenRevisions, NEVER } from '../protocol/SyncContext'
 import { differingFields, isWritten, keptRow, timeOf } from '../services/recordFields'
-import type { SyncableService } from '../services/SyncableService'
-import { unchanged, type Arrival, type Held, type Pull } from './Arrival'
-import type { OpenedRow } from './decryptIncomingData'
+import type { SyncableService, SyncedRecord } from '../services/SyncableService'
+import { unchanged, type Arrival, type Held, type OpenedOrigin, type Pull } from './Arrival'
+import { decryptIncomingData, type OpenedRow } from './decryptIncomingData'
 import { fetchDeleteChanges, type Fetched } from './fetchRemoteData'
 
 const STATES_AT_ONCE = 500
@@ -102,33 +103,71 @@ export function replaceRestored(
   return unchanged(held, { row: row ? keptRow(service, row.sealed) : undefined, revision, owed })
 }
 
-/** Which of these rows another device has sent back, by their ids. */
-export async function listReturned(
-  { vaultId }: Pull,
-  { service, keepsRows }: SyncableService,
-  lostIds: string[],
-): Promise<Record<string, ReturnedRow>> {
-  if (!keepsRows || lostIds.length === 0) return {}
-  return (await demand(service.listReturned(vaultId, lostIds))).data ?? {}
+/**
+ * Leaves out rows of a backup that are deleted again at once (`deleteAgain`). One that others have used since comes back,
+ * unless this device has kept the record for itself, such as a vault that has left the cloud.
+ */
+export async function withoutDeletedAgain(
+  { database, lost }: Pull,
+  service: SyncableService,
+  rows: SyncedRecord[],
+  states: Map<string, CloudState>,
+): Promise<SyncedRecord[]> {
+  if (!lost || !service.deleteAgain) return rows
+  const left = new Set<string>()
+  for (const { id: key } of rows) {
+    const state = states.get(key)
+    if (state?.revision !== null) continue
+    const obj = await database.table<SyncedRecord>(service.tableName).get(key)
+    if (obj && (await service.filter?.({ type: ChangeType.UPDATE, key, obj, fields: [] }))) continue
+
+    const isGone = await service.deleteAgain(key, lost.after)
+    if (isGone || obj) left.add(key)
+    const known = { ...state, lost: undefined, owed: undefined }
+    await storeCloudStates(database, [left.has(key) ? known : { ...known, revision: undefined }])
+  }
+  return rows.filter(({ id }) => !left.has(id))
+}
+
+/** From what others went on with those of these records that were lost. */
+export async function readOrigins(
+  pull: Pull,
+  service: SyncableService,
+  ids: string[],
+  states: Map<string, CloudState>,
+): Promise<Map<string, OpenedOrigin>> {
+  const lostIds = ids.filter(id => states.get(id)?.lost?.revision)
+  if (!service.keepsRows || lostIds.length === 0) return new Map()
+  const revisions = lostIds.map(id => states.get(id)!.lost!.revision)
+  const request = service.service.listOrigins(pull.vaultId, lostIds, Math.min(...revisions))
+  const origins = Object.entries((await demand(request)).data ?? {})
+  const rows = await decryptIncomingData(pull, service, compact(origins.map(([, { row }]) => row)), states)
+  const opened = new Map(rows.flatMap(row => (row ? [[row.opened.id, row.opened]] : [])))
+  return new Map(origins.map(([id, origin]) => [id, { ...origin, row: opened.get(id) }]))
 }
 
 /**
  * For a lost record that was sent back by another device, or written in, before this one could send its own. Both had the
  * same history for a while, so the row from which they went apart is the later one that both knew.
  */
-export function withCommonRow(held: Held, { opened }: OpenedRow): Held {
-  const { id, state, cloudRow, lostRow, returned } = held
+export function withCommonRow(held: Held): Held {
+  const { id, state, cloudRow, lostRow, origin } = held
   const { lost } = state
   if (!lost) return held
   const isJoined = lost.joinedWith !== undefined
-  if (isJoined && lost.joinedWith === (returned?.revision ?? 0)) return held
+  if (isJoined && lost.joinedWith === (origin?.revision ?? 0)) return held
   // Since then all fields may have been changed here.
   const after = { ...held, state: { ...state, revision: null }, edit: undefined, sentRow: undefined }
-  if (!returned && cloudRow) return after
-  if (returned && lost.start && returned.start === lost.start && !isJoined) {
-    if (returned.revision >= lost.revision) return { ...after, cloudRow: lostRow }
-    if (returned.isUnchanged) return { ...after, cloudRow: opened }
+  if (!origin && cloudRow) return after
+  if (origin && !isJoined && isKnown(origin, lost)) {
+    const commonRow = origin.revision >= lost.revision ? lostRow : origin.row
+    if (commonRow) return { ...after, cloudRow: commonRow }
   }
   // If it does not hold all that the cloud had, as this device knows it, all that either side has stays.
   return { ...after, cloudRow: { id }, sentRow: isJoined || !lostRow ? undefined : { id, content: lostRow['content'] } }
+}
+
+/** Whether the two revisions are of one history: what the backup had, all devices know. */
+function isKnown(origin: OpenedOrigin, lost: LostRow): boolean {
+  return origin.start === null ? origin.revision < lost.revision : origin.start === lost.start
 }

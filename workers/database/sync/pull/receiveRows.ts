@@ -4,7 +4,7 @@ import { readCloudStates } from '../protocol/cloudStates'
 import { lastPushOf } from '../protocol/SyncContext'
 import { isSame, keptRow } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
-import { listReturned, replaceRestored, withCommonRow } from './afterBackup'
+import { readOrigins, replaceRestored, withCommonRow, withoutDeletedAgain } from './afterBackup'
 import { readHeld, unchanged, type Arrival, type Held, type Pull } from './Arrival'
 import { followMergedDays, moveAttachments } from './followMergedDays'
 import { listPagesOfDays, mergeDailyDocs } from './mergeDailyDocs'
@@ -27,7 +27,8 @@ export async function receiveRows(
   deleted: SyncedRecord[] = [],
 ): Promise<void> {
   const states = await readCloudStates(pull.database, service.tableName, idsOf(rows))
-  const news = rows.filter(row => states.get(row.id)?.revision !== revisionOf(row))
+  const unknown = rows.filter(row => states.get(row.id)?.revision !== revisionOf(row))
+  const news = await withoutDeletedAgain(pull, service, unknown, states)
   pull.loadReporter.increaseTotal(news.length)
 
   // Many or long rows are decrypted in another thread while earlier ones are stored.
@@ -57,14 +58,13 @@ export async function receiveRows(
     )
     const others = [...idsOf([...twins.values()].flat()), ...(await listPagesOfDays(pull, service, group))]
     const ids = [...new Set([...idsOf(group), ...others])]
-    const lostIds = idsOf(group).filter(id => states.get(id)?.lost)
-    const returned = await listReturned(pull, service, lostIds)
+    const origins = await readOrigins(pull, service, idsOf(group), states)
 
     await service.indexedDB.writes.inTurn(pull.vaultId, ids, async () => {
       const arrivals = (await readHeld(pull, service, ids)).map((held, index) => {
         const row = group[index]
         if (!row) return unchanged(held, {})
-        return arrive(pull, service, { ...held, returned: returned[row.id] }, revisionOf(row), opened[index] ?? null)
+        return arrive(pull, service, { ...held, origin: origins.get(row.id) }, revisionOf(row), opened[index] ?? null)
       })
       if (service.tableName === 'documents') mergeDailyDocs(arrivals)
       joinTwins(arrivals, twins, idsOf(takenOver))
@@ -86,7 +86,7 @@ function arrive(pull: Pull, service: SyncableService, held: Held, revision: numb
 
   const lastPush = lastPushOf(pull.syncContext, service.tableName)
   const opened = withoutUnprovedSharing(pull, held, row)
-  const { owed, ...resolution } = resolveRow(service, withCommonRow(held, row), opened, lastPush)
+  const { owed, ...resolution } = resolveRow(service, withCommonRow(held), opened, lastPush)
   // Whoever has sent the record of a lost picture may not have had its bytes.
   const owesBytes =
     held.state.lost && service.tableName === 'images' && isSame(held.stored?.['dataStamp'], opened['dataStamp'])
@@ -99,7 +99,7 @@ function arrive(pull: Pull, service: SyncableService, held: Held, revision: numb
       ...held.state,
       ...{ revision, isSealed: row.isProved, owed: owesBytes ? [...(owed ?? []), 'dataStamp'] : owed },
       ...{ row: keptRow(service, row.sealed), sentRow: undefined },
-      lost: lost && owed && { ...lost, joinedWith: held.returned?.revision ?? 0 },
+      lost: lost && owed && { ...lost, joinedWith: held.origin?.revision ?? 0 },
     },
   }
 }

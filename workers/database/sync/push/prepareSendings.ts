@@ -9,6 +9,9 @@ import type { LocalChange, SyncableService, SyncedRecord } from '../services/Syn
 import { encryptChanges } from './encryptChanges'
 import { refuseForSize } from './refuseForSize'
 
+/** With a longer one beside it, a page might not pass a proxy. */
+const LONGEST_LOST_ROW = 300_000
+
 /** A change with the request that carries it. */
 export interface Sending extends LocalChange {
   state: CloudState
@@ -67,8 +70,8 @@ export async function prepareSendings(
     sending.body = toBody(service, sending, record)
     const { isWhole, state, body } = sending
     sending.state = { ...state, sentRow: keptRow(service, isWhole ? body : { ...state.row, ...body }) }
-    if (state.lost) body['returned'] = toReturned(sending)
   }
+  await addLostRows(session, service, written)
   return prepared
 }
 
@@ -121,10 +124,25 @@ function toLocalChange(
   }
 }
 
-/** Tells which state this device sends back of a lost record: another one may have a later state, or have deleted it. */
-function toReturned({ obj, state }: Sending): ReturnedRow {
-  const { revision, start, row } = state.lost!
-  return { revision, start, isUnchanged: row?.updatedAt === obj?.updatedAt }
+/**
+ * Tells which state this device sends back of each lost record: another one may have a later state, or have deleted it.
+ * Where somebody has written in it since, the row goes along from which they went on.
+ */
+async function addLostRows(
+  session: Pick<Session, 'context' | 'vaultId'>,
+  service: SyncableService,
+  sendings: Sending[],
+): Promise<void> {
+  const returned = sendings.flatMap(({ state: { lost }, obj, body }) =>
+    lost ? { lost, body, isUnchanged: lost.row?.updatedAt === obj?.updatedAt } : [],
+  )
+  const isSent = (row: SyncedRecord) => JSON.stringify(row).length <= LONGEST_LOST_ROW
+  const rows = returned.flatMap(({ lost: { row }, isUnchanged }) => (row && !isUnchanged && isSent(row) ? row : []))
+  const sealed = new Map((await encryptChanges(session, service, rows)).map(row => [row.id, row]))
+  for (const { lost, body, isUnchanged } of returned) {
+    const { revision, start } = lost
+    body['returned'] = { revision, start, isUnchanged, row: sealed.get(body.id) } satisfies ReturnedRow
+  }
 }
 
 /** An update names whole fields, with null for one that is gone. */

@@ -4,6 +4,7 @@ import type { BaseIndexedDB } from '../../base/BaseIndexedDB'
 import type { WorkerContext } from '../../context'
 import { isInCloud, readCloudStates } from '../protocol/cloudStates'
 import { CloudWrapper } from '../protocol/CloudWrapper'
+import { CONFLICT, isSuccess, reach } from '../protocol/replies'
 import { keepUnsentVaults } from './keepUnsentVaults'
 import { asSynced, type LocalChange, type SyncableService } from './SyncableService'
 
@@ -23,7 +24,20 @@ export function configSyncableServices(context: WorkerContext): SyncableService[
   /** Vaults that are on this device alone are not sent. */
   async function isVaultSent({ key, obj }: LocalChange): Promise<boolean> {
     if (obj) return obj['type'] === 'remote'
-    return isInCloud((await readCloudStates(configDatabase, Vaults.tableName, [key])).get(key))
+    const state = (await readCloudStates(configDatabase, Vaults.tableName, [key])).get(key)
+    return isInCloud(state) || state?.lost !== undefined
+  }
+
+  /** With a vault goes all that is in it, so nobody may have written there since. */
+  async function deleteVaultAgain(id: string, lastRevision: number): Promise<boolean> {
+    const payload = { id, lastRevision }
+    const request = { entity: 'vaults', payload, callerContext: 'deleteVaultAgain' } as const
+    const reply = await reach(context.invoke('cloudService', 'cloud delete', request))
+    // Only a pull tells the revision of this deletion, by which another backup would be noticed.
+    cloud.fetchConfiguration()
+    if (reply.status === CONFLICT) return false
+    if (isSuccess(reply)) return true
+    throw new Error(`The cloud answered ${reply.status} to the deletion of vault ${id}`)
   }
 
   return [
@@ -42,6 +56,7 @@ export function configSyncableServices(context: WorkerContext): SyncableService[
       filter: isVaultSent,
       // Only cloud vaults are encrypted, so the backend must not be able to change the kind of one.
       takes: (stored, row) => (row ? row['type'] === 'remote' : stored?.['type'] !== 'local'),
+      deleteAgain: deleteVaultAgain,
       onRemoteDelete: ids => keepUnsentVaults(context, ids),
       onRemoteFetch: async rows => {
         await configDatabase.getActiveVault()
