@@ -248,9 +248,15 @@ test('a formula that was begun with "$$" also ends with it', async () => {
   await type('$$p^2 = 1$$where p')
   await holds('<block-katex-component expression="p^2 = 1"></block-katex-component><p>where p</p>')
 
-  await write('<ul><li><p>|</p></li></ul>')
-  await type('$$p^2 = 1$$ where p')
-  await holds('<ul><li><p><inline-katex-component expression="p^2 = 1"></inline-katex-component> where p</p></li></ul>')
+  // Lists and tables hold no blocks in markdown.
+  for (const [start, end] of [
+    ['<ul><li><p>', '</p></li></ul>'],
+    ['<table><tbody><tr><td><p>', '</p></td></tr></tbody></table>'],
+  ]) {
+    await write(`${start}|${end}`)
+    await type('$$p^2 = 1$$ where p')
+    await holds(`${start}<inline-katex-component expression="p^2 = 1"></inline-katex-component> where p${end}`)
+  }
 })
 
 test('what is typed into an unfinished link outlives its page', async () => {

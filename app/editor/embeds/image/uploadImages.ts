@@ -1,4 +1,4 @@
-import type { Transaction } from '@tiptap/pm/state'
+import { Selection, type Transaction } from '@tiptap/pm/state'
 import { TabType } from '@/shared/constants'
 import { ImageComponent } from '@/shared/pageHtml'
 import { useDocumentStore, useImageStore, useVaultStore } from '@/store'
@@ -40,7 +40,10 @@ export function uploadImages(
     return type.create(image)
   })
   if (position === undefined) {
+    const { parent, parentOffset } = transaction.selection.$from
+    const isAboveText = parentOffset === 0 && parent.content.size > 0
     insertBlocks(transaction, images)
+    if (!isAboveText) makeRoomForText(transaction)
     transaction.scrollIntoView()
   } else {
     // Somebody who writes goes on where they were.
@@ -54,6 +57,16 @@ export function uploadImages(
   const sourceMeta = tab?.type === TabType.MY_DAY ? 'My Day' : 'Page'
   if (tab) tracking.trackEventV2('Editor', { action: 'Insert Image', source, sourceMeta })
   return true
+}
+
+/** What is typed next belongs below the images, and not to the text that comes there. */
+function makeRoomForText(transaction: Transaction): void {
+  const { $from } = transaction.selection
+  if (!$from.parent.isTextblock || $from.parentOffset > 0 || $from.parent.content.size === 0) return
+  const below = $from.before(1)
+  if (transaction.doc.resolve(below).nodeBefore?.type.name !== ImageComponent.name) return
+  transaction.insert(below, transaction.doc.type.schema.nodes.paragraph!.create())
+  transaction.setSelection(Selection.near(transaction.doc.resolve(below + 1)))
 }
 
 async function store(

@@ -1,5 +1,4 @@
 import { InputRule, PasteRule, type Editor } from '@tiptap/core'
-import type { NodeType, ResolvedPos } from '@tiptap/pm/model'
 import { BlockKatex, InlineKatex } from '@/shared/pageHtml'
 import { findFormulas } from '@/shared/pageHtml/patterns'
 import type { EditorContext } from '../../EditorContext'
@@ -19,6 +18,8 @@ declare module '@tiptap/core' {
 }
 
 const typedBlock = /^(\$\$\S+)$/
+/** In markdown these hold text alone, so "$$x$$" becomes a formula within it. */
+const linesOfText = new Set(['listItem', 'tableCell', 'tableHeader'])
 
 export function createInlineKatex(context: EditorContext) {
   return InlineKatex.extend({
@@ -75,7 +76,7 @@ export function createBlockKatex(context: EditorContext) {
         new InputRule({
           find: typedBlock,
           handler: ({ state: { doc, tr }, range: { from, to }, match }) => {
-            if (!mayStandAt(doc.resolve(from), this.type)) return null
+            if (linesOfText.has(doc.resolve(from).node(-1).type.name)) return null
             const formula = this.type.create({ expression: match[0].slice(2), new: true })
             insertBlocks(tr.delete(from, to), [formula], { from, to: from })
             return undefined
@@ -84,12 +85,6 @@ export function createBlockKatex(context: EditorContext) {
       ]
     },
   })
-}
-
-/** Not in a list, whose items hold lines of text: there "$$x$$" becomes a formula in its line. */
-function mayStandAt($line: ResolvedPos, type: NodeType): boolean {
-  const index = $line.index(-1)
-  return $line.node(-1).canReplaceWith(index, index + 1, type)
 }
 
 function deleteBeforeCaret(editor: Editor, name: string): boolean {
