@@ -39,7 +39,7 @@ export function useFindInPage(controller: ShallowRef<EditorController | null>, p
 
   function focusSelectedResult(editor: Editor): void {
     const { selected } = searchStateOf(editor.state)
-    if (!selected) return controller.value?.utils.focusEditor('start')
+    if (!selected) return controller.value?.utils.focusEditor(controller.value.lastFocusPosition || 'start')
     editor.commands.setTextSelection(selected)
     editor.view.focus()
   }
