@@ -19,6 +19,7 @@ beforeAll(async () => {
       'Soup.md': '#recipe #winter\nleeks',
       'Trip.md': 'Before [[Soup]] and [the review](Review.md).\nlast words',
       'Photos.md': 'energy\nrain',
+      'Board.md': 'energy\nrain',
     },
   })
   page = application.page
@@ -69,6 +70,37 @@ test.each(['.inline-document-link', 'a'])(
     await expectFile('Trip', /last words(, more)+\s*$/)
   },
 )
+
+test('whoever opens a page again goes on where they wrote, also after a restart', async () => {
+  await find('Trip')
+  await press('Control', 'End')
+  await type(' and')
+  await find('Soup')
+  await find('Trip')
+  await type(' on')
+  await find('Soup')
+  await application.restart()
+  page = application.page
+  await page.waitForSelector('.ProseMirror:focus')
+  await find('Trip')
+  await type(' and on')
+  await expectFile('Trip', /last words(, more)+ and on and on\s*$/)
+})
+
+test('below a pasted picture one writes in a line of its own', async () => {
+  await find('Board')
+  await press('End')
+  await page.$eval('.ProseMirror', async text => {
+    const data = new DataTransfer()
+    const canvas = new OffscreenCanvas(90, 40)
+    canvas.getContext('2d')!.fillRect(0, 0, 50, 40)
+    data.items.add(new File([await canvas.convertToBlob()], 'moon.png', { type: 'image/png' }))
+    text.dispatchEvent(new ClipboardEvent('paste', { bubbles: true, cancelable: true, clipboardData: data }))
+  })
+  await page.waitForSelector('.ProseMirror img')
+  await type('saved')
+  await expectFile('Board', /^energy\s+!\[moon\.png\]\(moon\.png\)\nsaved\nrain/)
+})
 
 test('after a photo was dropped above a line, one goes on where one wrote', async () => {
   await find('Photos')

@@ -157,7 +157,7 @@ test('what is typed while a dialog opens is not written in the page behind it', 
 
 test('neither Ctrl with a click on a link nor the arrow up with other keys takes the caret away', async () => {
   await openPage(page, 'Alps')
-  await press('Control', 'Home')
+  await page.locator('.ProseMirror ::-p-text(one)').click({ offset: { x: 1, y: 8 } })
   await press('Alt', 'Shift', 'ArrowUp')
   await press('Shift', 'ArrowUp')
   await type('first ')

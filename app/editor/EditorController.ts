@@ -7,6 +7,7 @@ import { writePageHtml } from '@/shared/pageHtml'
 import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
 import type { PageHtml } from '@/shared/records'
 import { FLUSH_EDITORS } from '@/store'
+import { behindWord } from './behindWord'
 import { changeDocumentTo } from './content/changeDocumentTo'
 import { parsePage } from './content/parsePage'
 import { defaultEditorConfig } from './EditorConfig'
@@ -79,7 +80,7 @@ export class EditorController {
     this.focus = new EditorFocus(context, this.utils, () => this.flush())
     context.whileShown.run(() => this.listen())
     context.mount(this.editor)
-    this.focus.restoreCaret(context.autofocusPosition ?? 0)
+    this.focus.restoreCaret(behindWord(this.editor.state.doc, context.autofocusPosition ?? 0))
   }
 
   private createEditor(html: PageHtml): PageEditor {

@@ -33,11 +33,11 @@ export class EditorFocus {
 
   /**
    * At the start several groups of tabs can open pages at once. Each editor remembers its caret, but only the active
-   * group takes the focus.
+   * group takes the focus. The page stays scrolled as it is: who only reads it may not be where they last wrote.
    */
   restoreCaret(position: number): void {
     this.utils.setLastFocusPosition(position)
-    if (position > 0) this.utils.offerFocus(position)
+    if (position > 0) this.utils.offerFocus(position, false)
   }
 
   focusHandler = (position?: number): void => {

@@ -65,8 +65,10 @@ export class EditorUtils {
     const node = doc.nodeAt(position)
     const hasText = !node || !nodesWithoutText.includes(node.type.name)
     if (!hasText) return this.select(NodeSelection.create(doc, position), mayScroll)
-    const start = target === 'start' ? 1 : position
-    this.select(Selection.near(doc.resolve(start)), mayScroll && (target === 'start' || node !== null))
+    if (target !== 'start') return this.select(Selection.near(doc.resolve(position)), mayScroll && node !== null)
+    this.select(Selection.near(doc.resolve(1)), mayScroll)
+    // The text of a link or code at the start of the page stays as it is.
+    this.editor.view.dispatch(this.editor.state.tr.setStoredMarks([]))
   }
 
   private select(selection: Selection, shouldScroll = true): void {

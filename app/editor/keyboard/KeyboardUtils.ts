@@ -1,6 +1,7 @@
 import { Extension, type Editor } from '@tiptap/core'
 import type { ResolvedPos } from '@tiptap/pm/model'
 import { Plugin, PluginKey, TextSelection } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
 import { TASK_NODE } from '@/shared/pageHtml'
 import { useRootStore } from '@/store'
 import type { EditorContext } from '../EditorContext'
@@ -61,11 +62,21 @@ export function createKeyboardUtils(context: EditorContext) {
           handleDOMEvents: {
             // The fourth and fifth button of a mouse go back and forth in the tabs, and do nothing in the text.
             mousedown: (_view, event) => void (event.button > THIRD_BUTTON && event.preventDefault()),
+            keydown: view => trustSelection(view),
           },
         },
       }),
     ],
   })
+}
+
+/**
+ * When the caret is at the start of the page shortly after that got the focus, the engine takes this for a mistake of the
+ * browser, and puts it back. After a key such as Ctrl+Home it is none.
+ */
+function trustSelection(view: EditorView): void {
+  const { input } = view as unknown as { input: { lastFocus: number } }
+  input.lastFocus = 0
 }
 
 /**

@@ -3,8 +3,14 @@ import { BrowserStorage } from '@/storage/AppStorage'
 
 const STORED = 'tab-positions'
 
+/** In place of a tab's id: where the caret of each page was last, whichever tab showed it. */
+const ANY_TAB = 'any'
+/** Of how many pages that is known. */
+const MOST_PAGES = 500
+const CARET = 'caret of '
+
 /** Where the caret of a page is. My Day shows many pages in one tab. */
-export const caretOf = (pageId: string | null) => `caret of ${pageId}`
+export const caretOf = (pageId: string | null) => `${CARET}${pageId}`
 
 /** How far each tab is scrolled, and where its caret is. */
 export class ScrollPositions {
@@ -14,6 +20,7 @@ export class ScrollPositions {
   private readonly former = this.storage.get(STORED)
 
   constructor() {
+    this.bringBack(ANY_TAB, ANY_TAB)
     window.addEventListener('pagehide', () => {
       const entries = [...this.positions].map(([tabId, ofTab]) => [tabId, Object.fromEntries(ofTab)])
       this.storage.set(STORED, Object.fromEntries(entries))
@@ -23,10 +30,17 @@ export class ScrollPositions {
   set(tabId: string, position: number, key: string): void {
     const ofTab = this.positions.get(tabId) ?? new Map<string, number>()
     this.positions.set(tabId, ofTab.set(key, position))
+    if (!key.startsWith(CARET) || tabId === ANY_TAB) return
+
+    const carets = this.positions.get(ANY_TAB)
+    carets?.delete(key)
+    if (carets?.size === MOST_PAGES) carets.delete(carets.keys().next().value!)
+    this.set(ANY_TAB, position, key)
   }
 
+  /** A page that is opened in a new tab is gone on with where somebody last wrote in it. */
   get(tabId: string, key: string): number | undefined {
-    return this.positions.get(tabId)?.get(key)
+    return this.positions.get(tabId)?.get(key) ?? this.positions.get(ANY_TAB)?.get(key)
   }
 
   /** Answers a function that brings the positions back, for a tab that may be opened again. */
