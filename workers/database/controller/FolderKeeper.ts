@@ -100,6 +100,7 @@ export class FolderKeeper {
     const isToJoin = await this.isToJoin(id)
     if (isToJoin) await this.join(vault)
     await this.settleOwedWrites(id)
+    await this.context.$deviceService.Projects.finishArchiving(id)
     if ((await this.context.invoke('deviceService', 'vault:isBlank', { id })).payload) {
       if (!isToJoin) await this.writeAll(vault)
       await this.context.invoke('deviceService', 'vault:markFilled', { id })

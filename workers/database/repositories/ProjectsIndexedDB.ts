@@ -16,6 +16,7 @@ import { oweLinks } from '../links/owedLinks'
 import { followFolder, followPublication } from '../sharing/followFolder'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
 import { clearDirectory, listPathsInUse } from './folderContents'
+import { clearOwedArchiving, listOwedArchiving, oweArchiving } from './owedArchiving'
 import { parentsFirst, subtreeOf } from './folderTree'
 import { moveWithFolder, tablesInFolders } from './moveWithFolder'
 
@@ -110,12 +111,25 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
   /** Deletes the folder and all folders in it, and moves their pages to the archive. */
   async archive(vaultId: string, folder: Fields<Folder>, options?: SaveOptions): Promise<RemovedFolder> {
     const { Documents } = this.context.$deviceService
-    return this.untilGone(folder, async attempt => {
+    const database = this.database(vaultId)
+    await oweArchiving(database, folder.id)
+    const removed = this.untilGone(folder, async attempt => {
       const { folderIds, pages } = await this.listInside(vaultId, folder.id)
       const archived = pages.map(({ id }) => ({ id, projectId: null, archived: true }))
       await Documents.saveBulk(vaultId, archived, { writeToDevice: true, clientId: TOLD_TO_ALL })
       return this.removeFolders(vaultId, folder, folderIds, [], attempt, options)
     })
+    return removed.finally(() => clearOwedArchiving(database, folder.id))
+  }
+
+  /** Goes on with what was cut short by the end of the application. */
+  async finishArchiving(vaultId: string): Promise<void> {
+    const database = this.database(vaultId)
+    for (const id of await listOwedArchiving(database)) {
+      const folder = await this.retrieve(vaultId, id)
+      if (folder) await this.archive(vaultId, folder).catch(reportUnlessClosed(`Folder ${id} is not archived yet`))
+      else await clearOwedArchiving(database, id)
+    }
   }
 
   /** Deletes the folder and all folders and pages in it. */

@@ -98,6 +98,20 @@ describe('an archived folder', () => {
     await vi.waitFor(() => expect(files()).toEqual(['.trash/Last.md', ...inArchive]))
   })
 
+  test('goes with the next start if the application ends meanwhile', async () => {
+    window.disk.pause = new Promise(() => {})
+    void request('database archive', 'notes')
+    await vi.waitFor(async () => expect(await paths('documents')).toMatchObject({ top: '.trash/Top.md' }))
+    await window.kill()
+
+    window.disk.pause = Promise.resolve()
+    window = await TestWindow.open(window.disk)
+    await window.ask('database set active vault', { payload: { id: vault.id } })
+    await window.controller.folders.catchUp(vault)
+    expect(await window.list(vault.id, 'projects')).toEqual([])
+    await vi.waitFor(() => expect(files()).toEqual(inArchive))
+  })
+
   test('stays, and says so, until its files can be moved', async () => {
     for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
     window.disk.failure = { code: 'no space', message: 'full' }
