@@ -141,8 +141,11 @@ function openLink(context: EditorContext): Plugin {
   return new Plugin({
     key: new PluginKey('handleClickLink'),
     props: {
-      handleClick: (view, _position, event) =>
-        follow(context, addressOf(view, event), event) && Boolean(context.editor()?.commands.returnCaret() ?? true),
+      handleClick(view, _position, event) {
+        const isFollowed = follow(context, addressOf(view, event), event)
+        if (isFollowed) context.editor()?.commands.returnCaret()
+        return isFollowed
+      },
       handleDOMEvents: {
         // Already opened by `handleClick`. The browser or the window of the desktop would open it a second time.
         click: (view, event) => void (isExternal(addressOf(view, event)) && event.preventDefault()),
