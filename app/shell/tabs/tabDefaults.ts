@@ -1,6 +1,7 @@
 import type { AppServices } from '@/services'
 import { PanelType, TabType, ViewType } from '@/shared/constants'
 import type { TabData } from '@/shared/records'
+import { usePanelStore } from '@/store'
 
 /** The tabs of these integrations take their defaults from what is registered for their issues. */
 const JIRA_ISSUE = 'jira_BIssue'
@@ -17,7 +18,12 @@ export function tabDefaults({ id, entityId, type }: TabIdentity, services: AppSe
   const { componentsRepository, entities } = services
   switch (type) {
     case TabType.MY_DAY:
-      return { date: new Date(), panelType: PanelType.MY_DAY, panelOpen: false, taskData: {} }
+      return {
+        date: new Date(),
+        panelType: PanelType.MY_DAY,
+        panelOpen: usePanelStore().collapsed[PanelType.MY_DAY] === false,
+        taskData: {},
+      }
     case TabType.JIRA_APP:
       return componentsRepository.newTabConfig(JIRA_ISSUE, id) ?? {}
     case TabType.GITHUB_APP:
