@@ -18,8 +18,9 @@ export function takeOverLines(before: string, ours: string, theirs: string): str
     const added = their.slice(newFrom, newTo)
     const ownAdded = last?.to === place ? our.slice(last.newFrom, last.newTo) : []
     if (ownAdded.join('').includes(added.join(''))) continue
-    const rest = added.slice(countShared(ownAdded, added))
-    merged.splice(last ? last.newTo + place - last.to : place, 0, ...rest)
+    const ownPlace = last ? last.newTo + place - last.to : place
+    const held = last ? countHeld(our.slice(last.newFrom, ownPlace), last.newTo - last.newFrom, added) : 0
+    merged.splice(ownPlace, 0, ...added.slice(held || countShared(ownAdded, added)))
   }
   return merged.join('')
 }
@@ -33,6 +34,22 @@ function countShared(ours: string[], theirs: string[]): number {
   const count = 2 * Math.ceil((lastFilled + 1) / 2)
   return count <= shared.length ? count : 0
 }
+
+/**
+ * How many of their lines stand at the end of ours already, because both have them from a third program or device. Of ours
+ * the first `changed` ones are new.
+ */
+function countHeld(ours: string[], changed: number, theirs: string[]): number {
+  for (let count = Math.min(ours.length, theirs.length, MOST_HELD); count > 0; count--) {
+    const start = ours.length - count
+    const isSame = ours.every((item, at) => at < start || item === theirs[at - start])
+    if (isSame && ours.slice(start, changed).some(item => item.trim() !== '')) return count
+  }
+  return 0
+}
+
+/** The work can grow with the square of this. */
+const MOST_HELD = 500
 
 /** With the line ends as items of their own: a last line has none, and stays the same when others come after it. */
 function linesOf(text: string): string[] {

@@ -118,6 +118,13 @@ describe('a text that another program wrote unnoticed', () => {
       theirs: 'a\nb\n\nnew\n',
       gives: 'a\nb\n\nc\n\nnew\n',
     },
+    {
+      name: 'behind a part that both have, below a line that we changed',
+      before: 'a\n',
+      ours: 'b\n\nc\n',
+      theirs: 'a\n\nc\n\nnew\n',
+      gives: 'b\n\nc\n\nnew\n',
+    },
     { name: 'behind a last line', before: 'a\r\nb', ours: 'b c', theirs: 'a\r\nb\r\nnew', gives: 'b c\r\nnew' },
   ])('is joined with ours when it only has more lines: $name', async ({ before, ours, theirs, gives }) => {
     vault.put('Plan.md', before)
