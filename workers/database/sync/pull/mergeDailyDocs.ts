@@ -1,6 +1,6 @@
 import { groupBy, isEmpty } from 'lodash-es'
 import { addMissingKeys } from '@/shared/vaultFolder'
-import { bodyOf, idsOf } from '../../base/Fields'
+import { bodyOf, idsOf, pathOf } from '../../base/Fields'
 import { isSame, timeOf } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import type { Arrival, Pull } from './Arrival'
@@ -38,6 +38,9 @@ export function mergeDailyDocs(arrivals: Arrival[]): void {
       other.state = { ...other.state, day: dayOf(survivor.record), owed: [] }
       if (other.overwritten) other.overwritten = { ...other.overwritten, id: survivor.id }
     }
+    // Otherwise it would get a second file, beside that of the page that goes.
+    const filepath = group.map(({ stored }) => pathOf(stored)).find(path => path !== null)
+    if (filepath && !pathOf(survivor.record)) survivor.record = { ...survivor.record!, filepath }
     const changes = {
       ...(content !== textOf(survivor) && { content }),
       ...(!isSame(properties, survivor.record?.['properties']) && { properties }),
