@@ -1,5 +1,7 @@
-import { appendFileSync, existsSync } from 'node:fs'
+import { appendFileSync, existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { countBy, sample } from 'lodash-es'
+import { collectContentIds, referencePatterns } from '@/shared/pageHtml/patterns'
 import type { Folder } from '@/shared/records'
 import { subtreeOf } from '../../workers/database/repositories/folderTree'
 import type { Device, Row } from './Device'
@@ -7,8 +9,9 @@ import type { Device, Row } from './Device'
 const wordPattern = /word\d+x/g
 
 /**
- * Write, rename, move and delete on two devices whose folders another program mirrors, and write with a text editor in the
- * files. Each name is given once: two pages of one name and place would be one file to such a program.
+ * Write, draw, rename, move and delete on two devices whose folders another program mirrors, and use a text editor and a
+ * camera in the folders themselves. Each name is given once: two pages of one name and place would be one file to such a
+ * program.
  */
 export class MirroredPeople {
   /** The page of each word. */
@@ -16,31 +19,40 @@ export class MirroredPeople {
   /** Written in files. */
   private readonly outsideWords = new Set<string>()
   private readonly deletedIds = new Set<string>()
+  /** Each shows its own word. */
+  private readonly pictures = new Set<string>()
   /** A page can be there twice for a while: one of its ids by the other. */
   private readonly sameIds = new Map<string, string>()
   private count = 0
 
   async act(device: Device): Promise<void> {
-    const [pages, folders] = (await Promise.all(['documents', 'projects'].map(table => device.list(table)))) as [
-      Row[],
-      Row[],
-    ]
+    const [pages, folders, pictures] = (await Promise.all(
+      ['documents', 'projects', 'images'].map(table => device.list(table)),
+    )) as [Row[], Row[], Row[]]
     for (const page of pages) this.unite(page)
-    const [page, folder] = [sample(pages), sample(folders)]
+    const [page, folder, picture] = [sample(pages), sample(folders), sample(pictures)]
+    const ordinary = page && !page['dailyDoc'] ? page : undefined
+    const day = `2026-03-0${1 + Math.floor(Math.random() * 3)}`
+    const dayPage = pages.find(({ dailyDoc }) => dailyDoc === day)
     const projectId = sample([folder?.id, null]) ?? null
     const id = crypto.randomUUID()
     const inside = subtreeOf(folder?.id ?? '', folders as unknown as Folder[])
     const outside = folders.flatMap(({ id }) => (inside.has(id) ? [] : id))
 
     const steps: [share: number, step: () => unknown][] = [
-      [0.22, () => this.write(device, { id, title: this.name(), projectId })],
-      [0.3, () => page && this.write(device, page)],
+      [0.17, () => this.write(device, { id, title: this.name(), projectId })],
+      [0.06, () => this.write(device, dayPage ?? { id, title: day, dailyDoc: day })],
+      [0.03, () => this.append(dayPage ?? { id, filepath: join(device.folder, 'My Day', `${day}.md`) }, true)],
+      [0.2, () => page && this.write(device, page)],
       [0.08, () => page && this.append(page)],
-      [0.1, () => page && device.save('documents', { id: page.id, title: this.name() })],
-      [0.1, () => page && device.save('documents', { id: page.id, projectId })],
-      [0.04, () => page && this.deletedIds.add(page.id) && device.delete('documents', page.id)],
-      [0.08, () => device.save('projects', { id, name: this.name(), type: 'folder', parentId: projectId })],
-      [0.05, () => folder && device.save('projects', { id: folder.id, name: this.name() })],
+      [0.06, () => page && this.draw(device, page)],
+      [0.04, () => page && this.photograph(page)],
+      [0.04, () => picture && device.save('images', { id: picture.id, name: this.word() })],
+      [0.08, () => ordinary && device.save('documents', { id: ordinary.id, title: this.name() })],
+      [0.08, () => ordinary && device.save('documents', { id: ordinary.id, projectId })],
+      [0.03, () => ordinary && this.deletedIds.add(ordinary.id) && device.delete('documents', ordinary.id)],
+      [0.06, () => device.save('projects', { id, name: this.word(), type: 'folder', parentId: projectId })],
+      [0.04, () => folder && device.save('projects', { id: folder.id, name: this.word() })],
       [0.03, () => folder && device.save('projects', { id: folder.id, parentId: sample([null, ...outside]) })],
     ]
     let chance = Math.random()
@@ -69,9 +81,44 @@ export class MirroredPeople {
     )
   }
 
-  private async write(device: Device, { content: basedOn, ...page }: Row): Promise<void> {
+  /** The pictures that are more than once in the folder, or not shown where their word stands. */
+  async listWrongPictures(device: Device): Promise<string[]> {
+    const files = device.files()
+    const fileOf = ({ filepath }: Row) => files[String(filepath).slice(device.folder.length + 1)]
+    const images = new Map((await device.list('images')).map(image => [image.id, fileOf(image)]))
+    const text = (await device.list('documents')).map(({ content }) => content).join()
+    const shown = countBy(collectContentIds(text, referencePatterns.images), id => images.get(id))
+    const held = countBy(Object.values(files))
+    return [...this.pictures].flatMap(picture => {
+      const [copies, places] = [held[picture] ?? 0, shown[picture] ?? 0]
+      const isRight = text.includes(picture) ? copies === 1 && places === 1 : copies < 2
+      return isRight ? [] : `${picture} ${copies} times, shown ${places} times`
+    })
+  }
+
+  private async draw(device: Device, page: Row): Promise<void> {
+    const [id, word] = [crypto.randomUUID(), this.word()]
+    const folderId = page['projectId'] ?? null
+    await device.save('images', { id, name: word, ext: 'png', entityId: page.id, folderId, data: btoa(word) })
+    this.pictures.add(word)
+    await this.write(device, page, word, `<image-component id="${id}" alt="${word}"></image-component>`)
+  }
+
+  private photograph(page: Row): void {
+    if (!existsSync(String(page['filepath']))) return
     const word = this.word()
-    const content = `${typeof basedOn === 'string' ? basedOn : ''}<p>${word}</p>`
+    writeFileSync(join(dirname(String(page['filepath'])), `${word}.png`), word)
+    this.pictures.add(word)
+    this.append(page, false, word, `![${word}](${word}.png)`)
+  }
+
+  private async write(
+    device: Device,
+    { content: basedOn, ...page }: Row,
+    word = this.word(),
+    block = `<p>${word}</p>`,
+  ): Promise<void> {
+    const content = `${typeof basedOn === 'string' ? basedOn : ''}${block}`
     const saved = await device.save('documents', {
       ...(basedOn === undefined ? page : { id: page.id, basedOn }),
       content,
@@ -79,10 +126,10 @@ export class MirroredPeople {
     if (String(saved['content']).includes(word)) this.words.set(word, page.id)
   }
 
-  private append({ id, filepath }: Row): void {
-    if (!existsSync(String(filepath))) return
-    const word = this.word()
-    appendFileSync(String(filepath), `\n\n${word}\n`)
+  private append({ id, filepath }: Row, mayBeNew = false, word = this.word(), block = word): void {
+    if (!mayBeNew && !existsSync(String(filepath))) return
+    mkdirSync(dirname(String(filepath)), { recursive: true })
+    appendFileSync(String(filepath), `\n\n${block}\n`)
     this.words.set(word, id)
     this.outsideWords.add(word)
   }

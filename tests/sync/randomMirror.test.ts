@@ -1,6 +1,6 @@
 import '../harness/seededRandom'
 import { setTimeout as wait } from 'node:timers/promises'
-import { pick, sample, sortBy } from 'lodash-es'
+import { pick, pickBy, sample, sortBy } from 'lodash-es'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { startBackend } from '../harness/startBackend'
 import { Device } from './Device'
@@ -10,10 +10,11 @@ import { MirroredPeople } from './MirroredPeople'
 /** `VELNOR_MIRROR_CHANGES=30` runs it. Left out otherwise, since one run among many may still end with a page too many. */
 const changes = Number(process.env['VELNOR_MIRROR_CHANGES'] ?? 0)
 
+const shared = ['id', 'title', 'content', 'projectId', 'dailyDoc', 'name', 'parentId', 'entityId']
+
 async function readVault(device: Device) {
-  const tables = await Promise.all(['documents', 'projects'].map(table => device.list(table)))
-  const shared = ['id', 'title', 'content', 'projectId', 'name', 'parentId']
-  return tables.map(rows => sortBy(rows, 'id').map(row => pick(row, shared)))
+  const tables = await Promise.all(['documents', 'projects', 'images'].map(table => device.list(table)))
+  return tables.map(rows => sortBy(rows, 'id').map(row => pickBy(pick(row, shared))))
 }
 
 test.skipIf(changes === 0).each(['plain', 'encrypted'])(
@@ -66,10 +67,11 @@ test.skipIf(changes === 0).each(['plain', 'encrypted'])(
       expect(await readVault(desktop)).toEqual(await readVault(laptop))
       for (const device of devices) {
         const paths = (await device.list('documents')).map(({ filepath }) => filepath)
-        const files = Object.keys(device.files()).map(path => `${device.folder}/${path}`)
-        expect(paths.sort()).toEqual(files.sort())
+        const files = Object.keys(device.files()).filter(path => path.endsWith('.md'))
+        expect(paths.sort()).toEqual(files.map(path => `${device.folder}/${path}`).sort())
       }
       expect(await people.listWrong(laptop, mirror.replaced)).toEqual([])
+      expect(await people.listWrongPictures(laptop)).toEqual([])
     }
     // What has gone in a folder is told only after a while.
     const expectRest = async () => {

@@ -1,3 +1,4 @@
+import type { Node } from '@tiptap/pm/model'
 import type { ConvertedRecord } from '@/shared/bus/requests/utils'
 import { EntityType } from '@/shared/constants'
 import type { EntityStorage } from './entityIndex/EntityStorage'
@@ -12,6 +13,8 @@ export interface ConversionContext {
   vaultFolder: string
   /** The page that is converted. Its links and images are looked up from where its file lies. */
   entity: ConvertedRecord
+  /** The page that the text is about: as it is stored, or is being written. */
+  page?: Node
   /** Lines of the text such as `[p]: Plan.md`, to which links refer: `[my plan][p]`. */
   definitions?: LinkDefinitions
   /**

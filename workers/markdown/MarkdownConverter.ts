@@ -75,6 +75,7 @@ export class MarkdownConverter {
     let given: Node | undefined
     try {
       given = this.parse(html, context)
+      context.page = given
       if (mdContent && isShownAsLines(given, mdContent, context)) return writeAsLines(given, mdContent, this.lineEnd)
       const page =
         mdContent && storedContent
@@ -117,8 +118,10 @@ export class MarkdownConverter {
   private readPage({ content, storedContent }: ConvertedRecord, context: ConversionContext): string {
     const markdown = content ?? ''
     try {
+      const stored = storedContent ? this.parse(storedContent, context) : null
+      if (stored) context.page = stored
       const page = readToShow(markdown, context)
-      return writePageHtml(storedContent ? keepStoredDetails(page, this.parse(storedContent, context), context) : page)
+      return writePageHtml(stored ? keepStoredDetails(page, stored, context) : page)
     } catch (error) {
       if (!(error instanceof TooManyBlocks)) this.report(describeFailure(error, 'markdown', markdown))
       return markdown

@@ -41,6 +41,8 @@ export function readFolderSettings(properties: FolderEntry['properties']): Parti
 /** Tells the converters where media files lie, so that "![[photo.png]]" in a page finds its file. */
 export async function indexAttachments({ context, vault }: ImportTools, attachments: FolderEntry[]): Promise<void> {
   if (!attachments.length) return
-  const entity = attachments.map(({ id, filepath, name }) => ({ id, vaultId: vault.id, filepath, name }))
+  const entity = attachments.map(({ id, filepath, name, updatedAt }) => ({
+    ...{ id, vaultId: vault.id, filepath, name, updatedAt },
+  }))
   await context.invoke('utils', 'utils index entity', { vaultId: vault.id, type: EntityType.DEVICE_MEDIA, entity })
 }

@@ -102,6 +102,11 @@ export class LinkKeeper {
     }, GATHERING)
   }
 
+  /** The pages that show this picture by its id. */
+  listShowing(vaultId: string, imageId: string): string[] {
+    return this.of(vaultId).links.listReferringTo(imageId)
+  }
+
   /** The pages that show or name each of these pictures, by the ids of the pictures. */
   async listNeeding(vaultId: string, images: readonly Image[]): Promise<Map<string, string[]>> {
     const { links, isComplete } = this.of(vaultId)

@@ -1,6 +1,13 @@
 import { EntityType } from '@/shared/constants'
 import { DatagramType } from '@/shared/encryption/DatagramType'
-import { ChangeType, type ChangeRecord, type Image, type SaveOptions, type Vault } from '@/shared/records'
+import {
+  ChangeType,
+  type ChangeRecord,
+  type Image,
+  type SaveOptions,
+  type StoredDocument,
+  type Vault,
+} from '@/shared/records'
 import { attachmentPathBase, isInsideFolder, ReservedPaths, safeFileName, TRASH_FOLDER } from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields, type ProgressReporter } from '../base/BaseIndexedDB'
 import { completeSettings, FROM_CLOUD, type SaveSettings } from '../base/settings'
@@ -120,11 +127,29 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     // When a vault gets a folder, images are written before their pages, which have no paths yet.
     const pagePath = page && (page.filepath ?? (await Documents.createFilepathBase(null, page, true, vault)))
     if (page && !pagePath) return current
-    const base = attachmentPathBase({ name: merged.name, ext }, pagePath, location)
+    const isOnlyRenamed = !('entityId' in image)
+    const present = isOnlyRenamed ? current : null
+    const neighbour = present ?? (clientId === FROM_CLOUD ? await this.pathInFolder(merged, page, vault) : null)
+    const base = attachmentPathBase({ name: merged.name, ext }, neighbour ?? pagePath, location)
     const taken = this.paths(vault.id) ?? new ReservedPaths()
     const own = this.files.ownPaths(vault.id, image.id, current)
     if (clientId === FROM_CLOUD) own.push(...this.listUnowned(base, ext && `.${ext}`, taken))
     return this.getAvailableFilepath(base, own, taken, ext && `.${ext}`)
+  }
+
+  /**
+   * A path in the folder that has the image's file on the device where it was made. The page may have left that since, and
+   * a program that mirrors the folders of both devices would bring a second file.
+   */
+  private async pathInFolder(
+    { folderId, name }: Partial<Image>,
+    page: StoredDocument | null,
+    { id, filepath }: Vault,
+  ): Promise<string | null> {
+    const isAtTop = folderId === null && page && !page.dailyDoc && !page.archived
+    const folder = folderId ? await this.context.$deviceService.Projects.table(id).get(folderId) : null
+    const path = isAtTop ? filepath : folder?.filepath
+    return path ? path + this.context.$config.sep + name : null
   }
 
   /**

@@ -1,8 +1,8 @@
 import type { IndexedRecord } from '@/shared/bus/requests/utils'
 import { findCloudPicture } from '@/shared/cloud/cloudPictures'
 import { EntityType } from '@/shared/constants'
-import { createId } from '@/shared/createId'
 import { resolveWikilink } from '@/shared/pageHtml/patterns'
+import { createFileId } from '@/shared/vaultFolder/fileIds'
 import { folderOf, lastSegment } from '@/shared/vaultFolder/paths'
 import type { ConversionContext } from '../ConversionContext'
 import { withSlashes } from '../ConversionContext'
@@ -15,7 +15,8 @@ import { pickClosestPath } from './pickClosestPath'
  */
 export type ImageTarget = { image: IndexedRecord } | { page: IndexedRecord; oc: string | undefined } | null
 
-export function resolveImageLink(target: string, context: ConversionContext): ImageTarget {
+/** `newId` is for an image file that has no record yet. */
+export function resolveImageLink(target: string, context: ConversionContext, newId?: string): ImageTarget {
   const { storage, vaultId } = context
   const cloudPicture = findCloudPicture(target)
   const known = cloudPicture && storage.getById(vaultId, EntityType.IMAGE, cloudPicture.id)
@@ -26,13 +27,13 @@ export function resolveImageLink(target: string, context: ConversionContext): Im
     const [image] = [target, address].flatMap(form => storage.getByIndex(vaultId, EntityType.IMAGE, form, false))
     return image ? { image } : resolvePageEmbed(address, context)
   }
-  return resolveDeviceImage(address, context)
+  return resolveDeviceImage(address, context, newId)
 }
 
 /**
  * The image at this path from the page. If there is none, the nearest whose path ends so, wherever it is in the vault.
  */
-function resolveDeviceImage(path: string, context: ConversionContext): ImageTarget {
+function resolveDeviceImage(path: string, context: ConversionContext, newId?: string): ImageTarget {
   const { storage, vaultId } = context
   const besidePage = pathFromPage(path, context)
   const known = storage.getByFilepath(vaultId, EntityType.IMAGE, besidePage)
@@ -49,7 +50,7 @@ function resolveDeviceImage(path: string, context: ConversionContext): ImageTarg
   const present = images.filter(isThere)
   if (present.length) return { image: pickClosestPath(present, context) }
   if (mediaFiles.length && !images.length)
-    return { image: createImageForMedia(pickClosestPath(mediaFiles, context), context) }
+    return { image: createImageForMedia(pickClosestPath(mediaFiles, context), context, newId) }
   return resolvePageEmbed(path, context)
 }
 
@@ -62,20 +63,22 @@ function resolvePageEmbed(target: string, context: ConversionContext): ImageTarg
 }
 
 /** A media file gets an image record when a page first shows it. The record is stored with that page. */
-function createImageForMedia(media: IndexedRecord, context: ConversionContext): IndexedRecord {
+function createImageForMedia(media: IndexedRecord, context: ConversionContext, id = createFileId()): IndexedRecord {
   const { storage, vaultId, entity } = context
   const sep = storage.sep === '\\' ? '\\' : '/'
   const filepath = media.filepath ?? ''
   const name = lastSegment(filepath, sep)
   const folder = storage.getByFilepath(vaultId, EntityType.FOLDER, folderOf(filepath, sep))
   const image: IndexedRecord = {
-    id: createId(),
+    id,
     entityType: 'documents',
     entityId: typeof entity.metadata?.id === 'string' ? entity.metadata.id : (entity.id ?? ''),
     vaultId,
     name,
     ext: name.slice(name.lastIndexOf('.') + 1),
     isOnDisk: true,
+    // The file of an image that comes from another device has the time of that.
+    ...(media.updatedAt ? { createdAt: media.updatedAt, updatedAt: media.updatedAt } : {}),
     filepath,
     folderId: folder?.id ?? null,
   }

@@ -21,9 +21,10 @@ export async function findTakenPlaces(
   const { tableName } = repository
   const left = owed.map((row, index) => placesOf(row).filter(path => path !== pathOf(stored[index] ?? null)))
   const paths = new Set(left.flat())
-  if (paths.size === 0 || !repository.database(vaultId).hasIndex(tableName, 'filepath')) return new Map()
-  const holders = await transaction.table<CommonFields>(tableName).listByIndex('filepath', [...paths])
-  const held = new Set(holders.map(pathOf))
+  if (paths.size === 0) return new Map()
+  const table = transaction.table<CommonFields>(tableName)
+  const isIndexed = repository.database(vaultId).hasIndex(tableName, 'filepath')
+  const held = new Set((await (isIndexed ? table.listByIndex('filepath', [...paths]) : table.list())).map(pathOf))
   const taken = left.map((places, index) => [owed[index]!.id, places.filter(path => held.has(path))] as const)
   return new Map(taken.filter(([, places]) => places.length > 0))
 }

@@ -41,6 +41,8 @@ export interface CloudState {
   isTooLarge?: boolean
   /** Of a deleted page of a day: that day. Images and versions that arrive for it go to the day's present page. */
   day?: string
+  /** Of an image that was the same as another one: the id of that. Texts that arrive may still show this one. */
+  mergedInto?: string
 }
 
 export interface LostRow extends Pick<ReturnedRow, 'revision' | 'start'> {

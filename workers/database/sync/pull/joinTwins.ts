@@ -1,6 +1,13 @@
 import { partition, pick, sortBy, uniqBy } from 'lodash-es'
 import { joinContent } from '@/shared/pageHtml/merge/joinContent'
-import { folderPathBase, pagePathBase, pathCandidates, readFileIdTime } from '@/shared/vaultFolder'
+import {
+  attachmentPathBase,
+  folderPathBase,
+  lastSegment,
+  pagePathBase,
+  pathCandidates,
+  readFileIdTime,
+} from '@/shared/vaultFolder'
 import { bodyOf, idsOf, pathOf } from '../../base/Fields'
 import { isAlike, linesOf } from '../../base/isAlike'
 import { completeSettings } from '../../base/settings'
@@ -33,8 +40,9 @@ export async function findTwins(pull: Pull, service: SyncableService, rows: Sync
   const { indexedDB: repository, tableName } = service
   const { sep } = context.$config
   const vaultPath = repository.vault(vaultId)?.filepath
-  const isNamedByPath = tableName === 'documents' || tableName === 'projects'
-  if (!vaultPath || !isNamedByPath || !repository.shouldWrite(vaultId, completeSettings())) return new Map()
+  if (!vaultPath || !repository.shouldWrite(vaultId, completeSettings())) return new Map()
+  if (tableName === 'images') return findSameImages(pull, service, rows)
+  if (tableName !== 'documents' && tableName !== 'projects') return new Map()
 
   const folders = await context.$deviceService.Projects.table(vaultId).list()
   const folderPaths = new Map<unknown, string | null | undefined>(folders.map(({ id, filepath }) => [id, filepath]))
@@ -61,6 +69,38 @@ export async function findTwins(pull: Pull, service: SyncableService, rows: Sync
     else if (path && !holder) byPath.set(path, row)
   }
   return twins
+}
+
+/**
+ * An image file keeps the time at which its image was made, and so does an image that is made from it. Among several of
+ * one time, as an archive has them, the name tells.
+ */
+async function findSameImages(
+  { context, vaultId }: Pull,
+  { indexedDB: repository }: SyncableService,
+  rows: SyncedRecord[],
+): Promise<Twins> {
+  const { sep } = context.$config
+  const times = new Set(rows.map(({ createdAt }) => timeOf(createdAt)))
+  const stored = await repository.list(vaultId, undefined, ({ createdAt }) => times.has(timeOf(createdAt)))
+  const fileNameOf = (image: SyncedRecord) => {
+    const [name, ext] = [bodyOf(image, 'name'), bodyOf(image, 'ext')]
+    return lastSegment(
+      pathOf(image) ?? attachmentPathBase({ name, ext }, null, { vaultPath: '', sep }) + `.${ext}`,
+      sep,
+    )
+  }
+  const isNew = ({ id }: SyncedRecord) => !stored.some(image => image.id === id)
+  return new Map(
+    rows.filter(isNew).flatMap(row => {
+      const time = timeOf(row.createdAt)
+      const isFromFile = (image: SyncedRecord) => [row, image].some(({ id }) => readFileIdTime(id) !== null)
+      const same = stored.filter(image => timeOf(image.createdAt) === time && isFromFile(image))
+      const isOnlyOne = same.length === 1 && time % 1000 !== 0
+      const twin = same.find(image => fileNameOf(image) === fileNameOf(row)) ?? (isOnlyOne ? same[0] : undefined)
+      return twin ? [[row.id, [twin]]] : []
+    }),
+  )
 }
 
 /**
@@ -157,9 +197,11 @@ function joinTwo(pair: Arrival[], { filepath, place = {} }: Twin, goneIds: reado
   if (!isInCloud(first.state)) first.state.owed ??= []
   later.record = null
   later.mergedIntoId = first.id
-  later.state = goneIds.includes(later.id)
-    ? { ...later.state, revision: null, owed: undefined }
-    : { ...later.state, owed: [] }
+  later.state = {
+    ...later.state,
+    ...(goneIds.includes(later.id) ? { revision: null, owed: undefined } : { owed: [] }),
+    mergedInto: first.id,
+  }
   return first
 }
 

@@ -7,6 +7,7 @@ import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import { readOrigins, replaceRestored, withCommonRow, withoutDeletedAgain } from './afterBackup'
 import { readHeld, unchanged, type Arrival, type Held, type Pull } from './Arrival'
 import { followMergedDays, moveAttachments } from './followMergedDays'
+import { followMergedImages, showMergedImages } from './followMergedImages'
 import { listPagesOfDays, mergeDailyDocs } from './mergeDailyDocs'
 import { decryptIncomingData, type OpenedRow } from './decryptIncomingData'
 import { findTwins, joinTwins, listMerged, moveContents } from './joinTwins'
@@ -60,7 +61,7 @@ export async function receiveRows(
     const ids = [...new Set([...idsOf(group), ...others])]
     const origins = await readOrigins(pull, service, idsOf(group), states)
 
-    await service.indexedDB.writes.inTurn(pull.vaultId, ids, async () => {
+    const mergedInto = await service.indexedDB.writes.inTurn(pull.vaultId, ids, async () => {
       const arrivals = (await readHeld(pull, service, ids)).map((held, index) => {
         const row = group[index]
         if (!row) return unchanged(held, {})
@@ -68,10 +69,15 @@ export async function receiveRows(
       })
       if (service.tableName === 'documents') mergeDailyDocs(arrivals)
       joinTwins(arrivals, twins, idsOf(takenOver))
-      await (service.tableName === 'projects' ? moveContents : moveAttachments)(pull, listMerged(arrivals))
+      const mergedInto = listMerged(arrivals)
+      if (service.tableName === 'projects') await moveContents(pull, mergedInto)
+      if (service.tableName === 'documents') await moveAttachments(pull, mergedInto)
       await followMergedDays(pull, service, arrivals)
+      await showMergedImages(pull, service, arrivals)
       await storeArrivals(pull, service, arrivals)
+      return mergedInto
     })
+    if (service.tableName === 'images') await followMergedImages(pull, mergedInto)
     pull.loadReporter.progress(group.length)
   }
   deleted.push(...takenOver)
