@@ -1,5 +1,5 @@
 import { Extension } from '@tiptap/core'
-import { Plugin, PluginKey, type Selection } from '@tiptap/pm/state'
+import { Plugin, PluginKey, type SelectionBookmark } from '@tiptap/pm/state'
 
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
@@ -10,20 +10,26 @@ declare module '@tiptap/core' {
   }
 }
 
+interface PressStorage {
+  caret: SelectionBookmark | null
+  /** Of the page at that time. After a change the caret would be elsewhere. */
+  size: number
+}
+
 /** Remembers where the caret was when the pointer was pressed: by the time of the click it is there. */
-export const CaretBeforePress = Extension.create<object, { selection: Selection | null }>({
+export const CaretBeforePress = Extension.create<object, PressStorage>({
   name: 'caretBeforePress',
-  addStorage: () => ({ selection: null }),
+  addStorage: () => ({ caret: null, size: 0 }),
 
   addCommands() {
     return {
       returnCaret:
         () =>
         ({ tr }) => {
-          const { selection } = this.storage
-          const isKnown = selection?.$from.doc === tr.doc
-          if (isKnown) tr.setSelection(selection)
-          return isKnown
+          const { caret, size } = this.storage
+          if (!caret || size !== tr.doc.content.size) return false
+          tr.setSelection(caret.resolve(tr.doc))
+          return true
         },
     }
   },
@@ -34,8 +40,11 @@ export const CaretBeforePress = Extension.create<object, { selection: Selection 
       new Plugin({
         key: new PluginKey('caretBeforePress'),
         view(view) {
-          const remember = () => void (storage.selection = view.state.selection)
           const { dom } = view
+          function remember(): void {
+            const { doc, selection } = view.state
+            Object.assign(storage, { caret: selection.getBookmark(), size: doc.content.size })
+          }
           // Captured, because mentions and pictures keep the press from the engine.
           dom.addEventListener('mousedown', remember, { capture: true })
           return { destroy: () => dom.removeEventListener('mousedown', remember, { capture: true }) }
