@@ -71,8 +71,10 @@ export function wordsOf(node: PageNode): Words {
   return words
 }
 
-function listWords(node: PageNode): string[] {
-  return typeof node === 'string' ? (node.match(/\S+/g) ?? []) : node.children.flatMap(listWords)
+function listWords(node: PageNode, words: string[] = []): string[] {
+  if (typeof node === 'string') for (const word of node.match(/\S+/g) ?? []) words.push(word)
+  else for (const child of node.children) listWords(child, words)
+  return words
 }
 
 /** How many of the words the others have too. */

@@ -42,7 +42,7 @@ function partsOf(node: PageNode): string[] {
 }
 
 /** In how many blocks of the other text a changed one is looked for. To look through all of a long text takes minutes. */
-const LOOK_AHEAD = 1000
+const LOOK_AHEAD = 500
 
 function joinBlocks(ours: Blocks, theirs: Blocks): PageNode[] {
   const [our, their] = [ours.map(htmlOf), theirs.map(htmlOf)]

@@ -1,3 +1,4 @@
+import { groupBy } from 'lodash-es'
 import { diffLists } from '@/shared/diffLists'
 import { alignBlocks } from '@/shared/pageHtml/merge/alignBlocks'
 import {
@@ -49,16 +50,17 @@ function holdsLines(content: string, former: string): boolean {
 
 /** For the tasks of one text the ids of those with the same words in another. */
 function pairTasks(former: string, content: string): Map<string, string> {
-  const [tasks, free] = [former, content].map(html =>
+  const [tasks, others] = [former, content].map(html =>
     [...html.matchAll(taskElementPattern)].map(([, attributes = '', text]) => ({
       id: idPattern.exec(attributes)?.[1] ?? '',
       text,
     })),
   ) as [{ id: string; text?: string }[], { id: string; text?: string }[]]
+  const free = new Map(Object.entries(groupBy(others.reverse(), 'text')))
   const pairs = new Map<string, string>()
-  for (const { id, text } of tasks) {
-    const place = free.findIndex(task => task.text === text)
-    if (place >= 0) pairs.set(id, free.splice(place, 1)[0]!.id)
+  for (const { id, text = '' } of tasks) {
+    const pair = free.get(text)?.pop()
+    if (pair) pairs.set(id, pair.id)
   }
   return pairs
 }
@@ -68,20 +70,20 @@ function joinBlocks(ours: readonly PageNode[], theirs: readonly PageNode[]): Pag
   const known = new Set(our.map(({ node }) => htmlOf(node)))
   // A task that was joined before is found by its id, since there can be others with its words.
   const their = unfold(theirs).filter(({ node }) => !taskIdOf(node) || !known.has(htmlOf(node)))
-  const joined: Block[] = []
+  const joined: Block[][] = []
   let [next, theirNext] = [0, 0]
   const end = { from: our.length, to: our.length, newFrom: their.length, newTo: their.length }
   // Two empty lines have nothing in common.
   const keysOf = (blocks: Block[], side: string) => blocks.map(({ node }) => (isBlank(node) ? side : keyOf(node)))
   for (const { from, to, newFrom, newTo } of [...diffLists(keysOf(our, ''), keysOf(their, ' ')), end]) {
-    for (; next < from; next++, theirNext++) joined.push(...joinBlock(our[next]!, their[theirNext]!))
+    for (; next < from; next++, theirNext++) joined.push(joinBlock(our[next]!, their[theirNext]!))
     const [own, other] = [our.slice(from, to), their.slice(newFrom, newTo)]
     const isSaid = other.some(({ node }) => !isBlank(node))
-    if (!isSaid || own.some(({ node }) => !isBlank(node))) joined.push(...own)
-    if (isSaid) joined.push(...other)
+    if (!isSaid || own.some(({ node }) => !isBlank(node))) joined.push(own)
+    if (isSaid) joined.push(other)
     ;[next, theirNext] = [to, newTo]
   }
-  return fold(joined)
+  return fold(joined.flat())
 }
 
 /** Two blocks with the same words. */

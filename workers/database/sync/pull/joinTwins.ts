@@ -146,7 +146,8 @@ async function listFormerHolders(
 /** Somebody may have given the free name to a new page. */
 function sharesLine(row: SyncedRecord, holder: SyncedRecord): boolean {
   const [lines, others] = [row, holder].map(record => linesOf(bodyOf(record, 'content'))) as [string[], string[]]
-  return lines.length + others.length === 0 || lines.some(line => others.includes(line))
+  const known = new Set(others)
+  return lines.length + others.length === 0 || lines.some(line => known.has(line))
 }
 
 /**
