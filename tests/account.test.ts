@@ -147,6 +147,41 @@ test('a published page is there for anybody, until it is unpublished', async () 
   await desktop.keyboard.press('Escape')
 })
 
+test('access tokens that stand in a published page end, and every window goes on with new ones', async () => {
+  const secondTab = await web.browserContext().newPage()
+  await secondTab.goto(`${backend.url}/`)
+  const windows = [desktop, web, secondTab]
+  await sees(secondTab, 'Apollo')
+  for (const page of windows) await exposeServices(page)
+  const readToken = (page: Page) => page.evaluate(() => window.services.cloudService.http.tokens.current())
+  const spent = await Promise.all(windows.map(readToken))
+  const answerTo = async (token: string | null) => (await backend.http(token).request('GET', '/api/v1/vaults')).status
+  for (const token of spent) expect(await answerTo(token)).toBe(200)
+
+  await backend.kill()
+  await desktop.evaluate(async tokens => {
+    const { config, entities } = window.services
+    const root = `${config.baseUrl}/api/v1/${entities.vault.active!.id}/images`
+    const pictures = tokens.map(token => `<img src="${root}/a?token=${token}">`)
+    await entities.page.create({ title: 'Old', content: pictures.join(''), sharingUuid: crypto.randomUUID() })
+  }, spent)
+  await backend.start()
+  await eventually(async () => expect(await Promise.all(spent.map(answerTo))).toEqual([401, 401, 401]))
+  // The live sockets have to connect anew, too.
+  await backend.kill()
+  await backend.start()
+
+  for (const [at, page] of windows.entries()) {
+    await page.evaluate(title => void window.services.entities.page.create({ title }), `After ${at}`)
+    for (const other of windows) await sees(other, `After ${at}`)
+    const path = await page.evaluate(() => `/api/v1/${window.services.entities.vault.active!.id}/images/a`)
+    const answer = await page.evaluate(path => window.services.cloudService.http.request('GET', path), path)
+    expect(answer.status).toBe(404)
+    expect(await page.$('[role="dialog"]')).toBeNull()
+  }
+  await secondTab.close()
+})
+
 test('a picture that another program changes is seen so on both sides at once', async () => {
   const changed = await web.evaluate(async () => {
     const canvas = new OffscreenCanvas(55, 40)
