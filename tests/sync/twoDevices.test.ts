@@ -209,6 +209,8 @@ test('two pages of one day become the first of them, with both texts', async () 
   laptop.line.mend()
   const joined = { content: '<p>morning</p><p>noon</p>', yamlHeader: 'mood: 5\nsleep: 7.50\n' }
   await agreeOn('documents', [{ id: 'morning', ...joined }, { id: 'plan' }])
+  const listDays = () => Object.keys(laptop.files()).filter(path => path.startsWith('My Day'))
+  await vi.waitFor(() => expect(listDays()).toEqual(['My Day/2026-03-01.md']), patiently)
 })
 
 test('repeating tasks that are done on a day on two devices are done on both, whoever made the page of the day', async () => {

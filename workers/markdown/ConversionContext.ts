@@ -13,8 +13,11 @@ export interface ConversionContext {
   vaultFolder: string
   /** The page that is converted. Its links and images are looked up from where its file lies. */
   entity: ConvertedRecord
-  /** The page that the text is about: as it is stored, or is being written. */
-  page?: Node
+  /**
+   * What the page shows of images that are still to come from another device. Another program can have brought their files
+   * already, and that of the page, which names them.
+   */
+  awaitedImages?: readonly Node[]
   /** Lines of the text such as `[p]: Plan.md`, to which links refer: `[my plan][p]`. */
   definitions?: LinkDefinitions
   /**
@@ -35,6 +38,18 @@ export function createConversionContext(
 ): ConversionContext {
   const folder = withSlashes(storage.getById(vaultId, EntityType.VAULT, vaultId)?.filepath ?? '', storage.sep)
   return { storage, vaultId, vaultFolder: folder && !folder.endsWith('/') ? `${folder}/` : folder, entity, report }
+}
+
+export function listAwaitedImages(page: Node, context: ConversionContext): Node[] {
+  const awaited: Node[] = []
+  page.descendants(node => {
+    if (node.type.name === 'imageComponent' && node.attrs.id && isAwaited(node, context)) awaited.push(node)
+  })
+  return awaited
+}
+
+export function isAwaited({ attrs }: Node, { storage, vaultId }: ConversionContext): boolean {
+  return storage.getById(vaultId, EntityType.IMAGE, String(attrs.id)) === null
 }
 
 /** Only on Windows is a backslash a separator; elsewhere it may stand in a file's name. */

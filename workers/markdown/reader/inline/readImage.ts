@@ -1,7 +1,6 @@
 import type { Node } from '@tiptap/pm/model'
-import { EntityType } from '@/shared/constants'
 import { isSafeImageAddress, isVideoAddress, videoEmbedAddress, videoStartOf } from '@/shared/pageHtml/patterns'
-import type { ConversionContext } from '../../ConversionContext'
+import { isAwaited, type ConversionContext } from '../../ConversionContext'
 import { resolveImageLink } from '../../links/resolveImage'
 import { createNode } from '../../pageNodes'
 
@@ -23,7 +22,7 @@ export function readImage(source: ImageSource, context: ConversionContext): Node
 
   const { alt, width } = readAlt(source.text)
   const title = source.title || null
-  const awaited = findAwaited(alt, context)
+  const awaited = context.awaitedImages?.find(image => image.attrs.alt === alt && isAwaited(image, context))
   const target = resolveImageLink(href, context, awaited?.attrs.id as string | undefined)
   if (target && 'image' in target) {
     const { id, name } = target.image
@@ -35,19 +34,6 @@ export function readImage(source: ImageSource, context: ConversionContext): Node
   }
   if (awaited && !/^\w+:/.test(href)) return [awaited]
   return isSafeImageAddress(href) ? [createNode('image', { src: href, alt, title, width })] : null
-}
-
-/**
- * The image of this text that the page shows and that is still to come from another device. Another program can have
- * brought its file already, and that of the page, which names it.
- */
-function findAwaited(alt: string, { page, storage, vaultId }: ConversionContext): Node | undefined {
-  const images: Node[] = []
-  page?.descendants(node => {
-    const isOfText = node.type.name === 'imageComponent' && node.attrs.alt === alt
-    if (isOfText && !storage.getById(vaultId, EntityType.IMAGE, String(node.attrs.id))) images.push(node)
-  })
-  return images[0]
 }
 
 /** The text may end with the width in pixels: "The harbour|300". */
