@@ -26,11 +26,12 @@ export async function fetchDeletions(session: Session): Promise<{ deletions: Fet
   const deletions = await fetchDeleteChanges(session)
   const lost = await findLostRevisions(session, deletions[0]?.start)
   if (!lost) return { deletions, lost }
+  const lastSeen = Math.max(...listSeenRevisions(session.syncContext))
   // If this pull breaks off, the next one finds the same.
   const lastRevision = lost.before - 1
   Object.assign(session.syncContext, { lastFetchTimestamp: NEVER, ownRevisions: {}, lastRevision })
   const known = await fetchDeleteChanges(session)
-  await oweLost(session, lost, known)
+  await oweLost(session, lost, known, lastSeen)
   return { deletions: known, lost }
 }
 
@@ -43,7 +44,12 @@ async function findLostRevisions(session: Session, start: number | undefined): P
   return data?.lost ?? null
 }
 
-async function oweLost(session: Session, { after, before }: LostRevisions, deletions: Fetched[]): Promise<void> {
+async function oweLost(
+  session: Session,
+  { after, before }: LostRevisions,
+  deletions: Fetched[],
+  lastSeen: number,
+): Promise<void> {
   const { database, syncContext } = session
   const { start = 0 } = syncContext
   const table = database.table<StoredState>(CLOUD_STATES)
@@ -59,8 +65,12 @@ async function oweLost(session: Session, { after, before }: LostRevisions, delet
     await storeCloudStates(
       database,
       states.flatMap(state => {
-        const { revision, row, owed = [], lost = { revision: revision ?? 0, start, row } } = state
-        const known = { ...state, lost: { ...lost, joinedWith: undefined }, row: undefined, sentRow: undefined }
+        const { revision, row, owed = [] } = state
+        // A pull that broke off may have brought it from a later start.
+        const present = { revision: revision ?? 0, start: (revision ?? 0) > lastSeen ? 0 : start, row }
+        // Of several backups the first counts, unless the record was joined with what others had written after it.
+        const lost = state.lost && state.lost.joinedWith === undefined ? state.lost : present
+        const known = { ...state, lost, row: undefined, sentRow: undefined }
         if (stored.has(state.id) === isInCloud(state)) return { ...known, revision: null, owed }
         // Of a row that was refused here, or deleted by a change that is still in the log, nothing is known now.
         return isInCloud(state) ? { ...known, revision: undefined } : []
@@ -169,5 +179,6 @@ export function withCommonRow(held: Held): Held {
 
 /** Whether the two revisions are of one history: what the backup had, all devices know. */
 function isKnown(origin: OpenedOrigin, lost: LostRow): boolean {
-  return origin.start === null ? origin.revision < lost.revision : origin.start === lost.start
+  if (origin.start === null) return origin.revision < lost.revision
+  return origin.start > 0 && origin.start === lost.start
 }
