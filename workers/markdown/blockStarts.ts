@@ -10,17 +10,18 @@ export function isBlank(line: string): boolean {
   return /^[ \t]*$/.test(line)
 }
 
-export const headingPattern = /^ {0,3}(#{1,6})(?:[ \t]+(?![ \t])(.*))?$/
+// A line can hold the separators of other programs, such as U+2028, which "." leaves out without the "s".
+export const headingPattern = /^ {0,3}(#{1,6})(?:[ \t]+(?![ \t])(.*))?$/s
 export const rulePattern = /^ {0,3}(?:(?:-[ \t]*){3,}|(?:\*[ \t]*){3,}|(?:_[ \t]*){3,})$/
 export const quotePattern = /^ {0,3}> ?/
-export const fencePattern = /^([ \t]*)(`{3,}(?=[^`]*$)|~{3,}(?!~))(.*)$/
+export const fencePattern = /^([ \t]*)(`{3,}(?=[^`]*$)|~{3,}(?!~))(.*)$/s
 /** Code ends with a fence of the same signs that is as long as the opening one, or longer. */
 export function closingFenceOf(opening: string): RegExp {
   const fence = fencePattern.exec(opening)![2]!
   return new RegExp(`^[ \\t]*\\${fence[0]}{${fence.length},}[ \\t]*$`)
 }
 
-export const listItemPattern = /^([ \t]*)([-*+]|\d{1,9}[.)])(?:([ \t]+)(?![ \t])(.*))?$/
+export const listItemPattern = /^([ \t]*)([-*+]|\d{1,9}[.)])(?:([ \t]+)(?![ \t])(.*))?$/s
 export const indentedPattern = /^(?: {4}| {0,3}\t)/
 /** The line below a table's header. */
 export const delimiterRowPattern = /^(?=.*\|)[ \t]*(?:\|[ \t]*)?:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*)*(?:\|[ \t]*)?$/

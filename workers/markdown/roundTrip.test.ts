@@ -48,6 +48,17 @@ test.each(['jira-link id="MOON-2"', 'github-link id="github_Issue/acme/app/issue
 )
 
 test.each([
+  { name: 'a line separator', text: 'a\u2028b' },
+  { name: 'a mention whose name ends with a backslash', text: '<inline-event id="e" name="C:\\"></inline-event>' },
+])('$name leaves its line what it is', ({ text }) => {
+  const task = `<div data-type="taskItemContent" completed="false">${text}</div>`
+  const content = `<h2>${text}</h2><ul><li><p>${text}</p></li><li>${task}</li></ul><p>${text}</p>`
+  const [written = ''] = converter.parseHTMLtoMD('vault', [{ ...page, content }])
+  const [read = ''] = converter.parseMDtoHTML('vault', [{ ...page, content: written }])
+  expect(withoutMadeIds(read)).toBe(withoutMadeIds(content))
+})
+
+test.each([
   {
     name: 'a label',
     html: '<p>a <hashtag id="l1"></hashtag> <hashtag id="l2"></hashtag></p>',

@@ -4,7 +4,7 @@ import { createId } from '@/shared/createId'
 import { createNode } from '../pageNodes'
 import { readInline, type InlineReading } from './inline/readInline'
 
-const taskPattern = /^\[([ xX]?)\](?: +(?! )(.*))?$/
+const taskPattern = /^\[([ xX]?)\](?: +(?! )(.*))?$/s
 const datePattern = /(?:^| )(start|end):((?:date|datetime|dateTime):(-?\d{1,16}))(?= |$)/g
 /** The task's id, then the rule by which it repeats: "rrule:a1b2:FREQ=DAILY". */
 const rulePattern = /(?:^| )rrule:([\w-]+)(?::(\S*))?(?= |$)/

@@ -10,5 +10,7 @@ export function writeStoredElement(node: Node, label = ''): string {
   const block = node.isBlock ? node : createNode('paragraph', null, [node.mark([])])
   const html = writePageHtml(createNode('doc', null, [block])).replaceAll('\n', '&#10;')
   const element = node.isBlock ? html : html.slice('<p>'.length, -'</p>'.length)
-  return label ? element.replace('></', () => `>${label}</`) : element
+  // A backslash at its end would make text of the closing tag.
+  const text = label.replace(/(?<!\\)\\+$/, signs => '&#92;'.repeat(signs.length))
+  return text ? element.replace('></', () => `>${text}</`) : element
 }
