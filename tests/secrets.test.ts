@@ -5,7 +5,9 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { eventually } from './harness/eventually'
 import { exposeServices } from './harness/exposeServices'
 import { logIn } from './harness/logIn'
+import { openPage } from './harness/openPage'
 import { passIntegrationsStep } from './harness/passIntegrationsStep'
+import { pressTogether } from './harness/pressTogether'
 import { provideKeyRing } from './harness/provideKeyRing'
 import { startApplication, type Application } from './harness/startApplication'
 import { startBackend, type BackendProcess, type TestAccount } from './harness/startBackend'
@@ -54,7 +56,7 @@ beforeAll(async () => {
   })
   application = await startApplication({
     config: { baseUrl: backend.url, githubApiUrl: github.url, jiraApiUrl: jira.url, linearApiUrl: linear.url },
-    answers: { saveFile: () => Promise.resolve(join(outside, 'recovery.json')) },
+    answers: { saveFile: ({ fileName }) => Promise.resolve(join(outside, fileName)) },
   })
 })
 afterAll(async () => {
@@ -172,4 +174,59 @@ test('no secret is in a file, a page, an address or a log, whatever fails', asyn
   await eventually(async () =>
     expect((await Promise.all(folders.map(folder => findFiles(folder, secrets)))).flat()).toEqual([]),
   )
+})
+
+test('a page whose pictures have tokens in their addresses gives them to nobody, however it leaves', async () => {
+  await backend.start()
+  await application.start()
+  const { page } = application
+  await exposeServices(page)
+  await page.waitForFunction(() => window.services.entities.page.list().some(({ title }) => title === 'Plan'))
+  const link = await page.evaluate(
+    async (baseUrl, word) => {
+      const { entities } = window.services
+      const addresses = [
+        `${baseUrl}/api/v1/${entities.vault.active!.id}/images/a?token=${word}`,
+        `https://api.atlassian.com/ex/jira/a/rest/api/3/attachment/content/7?token=${word}`,
+      ]
+      const forms = addresses.map(src => `<img src="${src}"><ul><li><p>![Samarkand](${src})</p></li></ul>`)
+      const sharingUuid = crypto.randomUUID()
+      await entities.page.create({ title: 'Older', content: `<p>Samarkand</p>${forms.join('')}`, sharingUuid })
+      return `/api/sharing/documents/${sharingUuid}`
+    },
+    backend.url,
+    WORD,
+  )
+  const left: Record<string, string> = {}
+  await openPage(page, 'Older')
+  await page.waitForSelector('.ProseMirror ::-p-text(Samarkand)')
+  left['shown'] = await page.content()
+  left['printed'] = Buffer.from(await page.pdf()).toString('latin1')
+
+  await page.evaluate(() => {
+    addEventListener('copy', ({ clipboardData: data }) => {
+      document.title = JSON.stringify(data!.types.map(type => data!.getData(type)))
+    })
+  })
+  await page.locator('.ProseMirror ::-p-text(Samarkand)').click()
+  for (const _ of [1, 2, 3]) await pressTogether(page, 'Control', 'a')
+  await pressTogether(page, 'Control', 'c')
+  left['copied'] = await eventually(async () => {
+    const copied = await page.title()
+    expect(copied).toContain('Samarkand')
+    return copied
+  })
+
+  await page.evaluate(() => {
+    const { entities, utils } = window.services
+    return utils.page.exportMarkdown(entities.page.list().find(({ title }) => title === 'Older'))
+  })
+  left['exported'] = await eventually(() => readFile(join(outside, 'Older.md'), 'utf8'))
+  left['published'] = await eventually(async () => {
+    const answer = await fetch(backend.url + link)
+    expect(answer.status).toBe(200)
+    return answer.text()
+  })
+  for (const way of ['shown', 'copied', 'exported', 'published']) expect(left[way]).toContain('Samarkand')
+  expect(Object.keys(left).filter(way => left[way]!.includes(WORD))).toEqual([])
 })

@@ -9,6 +9,7 @@ import {
   mayHoldPictures,
   type Addresses,
 } from '@/shared/pageHtml/patterns'
+import { withoutTokens } from '@/shared/pageHtml/withoutTokens'
 import { useAppSettingsStore } from '@/store'
 import { findImageFile } from '../image/findImageFile'
 import VideoPlayer from '../video/VideoPlayer.vue'
@@ -39,7 +40,7 @@ const pageClasses = /^(?:text-highlight|text-picture|diff--\w+|language-[\w+#-]+
  * it is parsed in an inert document, and only the elements and attributes listed above are created anew.
  */
 export function renderPage(html: string, elements: ElementTable): VNodeChild[] {
-  const page = new DOMParser().parseFromString(`<body>${html}`, 'text/html').documentElement.lastChild!
+  const page = new DOMParser().parseFromString(`<body>${withoutTokens(html)}`, 'text/html').documentElement.lastChild!
   const lines = [...page.childNodes].map(block => (isForm(block) ? '' : block.textContent!))
   const addresses = findAddresses(lines.some(mayHoldPictures) ? lines : [])
 
