@@ -3,10 +3,10 @@ import { EntityType, SearchIndex } from '@/shared/constants'
 import { keepChoice } from '@/shared/folderSharing'
 import { DatagramType } from '@/shared/encryption/DatagramType'
 import type { ChangeRecord, Folder, Image, SaveOptions, StoredDocument, Vault } from '@/shared/records'
-import { folderOf, folderPathBase, type FolderWrite } from '@/shared/vaultFolder'
+import { folderOf, folderPathBase, isInsideFolder, isShownFolder, type FolderWrite } from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields } from '../base/BaseIndexedDB'
 import { idsOf } from '../base/Fields'
-import { OWED_WRITES } from '../base/files/owedWrites'
+import { OWED_WRITES, placesOf, type OwedWrite } from '../base/files/owedWrites'
 import { completeSettings } from '../base/settings'
 import { DeviceEntityWriter } from '../device/DeviceEntityWriter'
 import { ProjectDeviceIO } from './ProjectDeviceIO'
@@ -41,7 +41,8 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
   override contentKey = 'name'
   override searchIndex = SearchIndex.PROJECT
   override parserIndex = EntityType.FOLDER
-  override writer = new DeviceEntityWriter<Folder, FolderWrite>(new ProjectDeviceIO(this.context), {
+  private readonly io = new ProjectDeviceIO(this.context)
+  override writer = new DeviceEntityWriter<Folder, FolderWrite>(this.io, {
     serialize: folder => (folder.filepath ? folder : null),
   })
   override encryption = createFieldEncryption(this.context, DatagramType.FOLDER)
@@ -177,6 +178,33 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     const inUse = await listPathsInUse(context, vaultId, new Set(idsOf(deleted)))
     const isFree = ({ filepath }: Folder) => !inUse.some(path => path.startsWith(filepath + sep))
     return outermost(deleted.filter(isFree), sep)
+  }
+
+  /**
+   * Files have left these directories. One that belongs to no folder any more goes with the last of them: when its folder
+   * was deleted, something may still have been on its way out. Called while no directory is being moved.
+   */
+  async removeLeft(vaultId: string, paths: string[]): Promise<void> {
+    const { sep } = this.context.$config
+    const root = this.vault(vaultId)?.filepath ?? ''
+    const isUsers = (path: string) =>
+      isInsideFolder(path, root, sep) && isShownFolder(path.slice(root.length + 1).split(sep)[0]!)
+    const left = new Set(root ? paths.filter(isUsers) : [])
+    if (left.size === 0) return
+
+    const folders = (await this.table(vaultId).list()).flatMap(({ filepath }) => filepath ?? [])
+    const owed = await this.database(vaultId).table<OwedWrite>(OWED_WRITES).list()
+    // These directories are about to be moved or deleted with all that is in them.
+    const leaving = owed.flatMap(row => (row.table === this.tableName ? placesOf(row) : []))
+    const isInUse = (path: string) =>
+      [...folders, ...leaving].some(other => (other + sep).startsWith(path + sep)) ||
+      leaving.some(other => path.startsWith(other + sep))
+    for (const path of left) {
+      let outermost = path
+      if (isInUse(path)) continue
+      for (let next = folderOf(path, sep); isUsers(next) && !isInUse(next); next = folderOf(next, sep)) outermost = next
+      await this.io.delete({ vaultId, filepath: outermost } as FolderWrite)
+    }
   }
 
   /**

@@ -220,6 +220,21 @@ test('a folder that another device deletes leaves the images of pages elsewhere,
   expect(files()).toContain('mine.png')
 })
 
+test('the directory of a deleted folder goes with the last file that was still in it', async () => {
+  await window.save(vault.id, 'images', { id: 'mine', entityId: 'low', name: 'mine.png', ext: 'png', data: 'a' })
+  await savePage({ id: 'low', projectId: null })
+  await vi.waitFor(() => expect(files()).toEqual(expect.arrayContaining(['Low.md', 'Notes/Deep/mine.png'])))
+  const { Projects, Images } = window.controller
+  const preparing = vi.spyOn(Projects, 'prepareRemoteDeletion').mockResolvedValue()
+  await receiveFromCloud(window, vault.id, 'projects', { deletedIds: ['deep'] })
+  preparing.mockRestore()
+  expect(window.sentTo('deviceService project:delete')).toEqual([])
+
+  await Images.moveBesidePages(vault.id, await Images.list(vault.id))
+  const filepath = `${vault.filepath}/Notes/Deep`
+  expect(window.sentTo('deviceService project:delete')).toMatchObject([{ filepath, files: [] }])
+})
+
 test('the images of a page that comes back after its folder was deleted get their files again', async () => {
   const cloud = await window.createVault({ type: 'remote' })
   const file = () => [...window.disk.files.keys()].find(path => path.endsWith('photo.png'))

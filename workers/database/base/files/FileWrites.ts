@@ -1,5 +1,5 @@
 import { stringHash } from '@/shared/stringHash'
-import { FileFailureCode, lastSegment, type FileFailure, type FileOutcome } from '@/shared/vaultFolder'
+import { FileFailureCode, folderOf, lastSegment, type FileFailure, type FileOutcome } from '@/shared/vaultFolder'
 import { KeyedQueue } from '@/shared/timing'
 import { reportUnlessClosed } from '../../layer/errors'
 import type { WriteTransaction } from '../../layer/Transaction'
@@ -223,10 +223,22 @@ export class FileWrites<Row extends { id: string }> {
     failures.push(...jobs.flatMap(({ failure }) => failure ?? []))
     const written = jobs.filter(job => !job.failure)
     if (written.length > 0) this.repository.context.$deviceService.folders.hastenOwedWrites(vaultId)
+    await this.removeLeftDirectories(vaultId, written)
     const changedAgain = await this.clear(vaultId, written)
     // Kept after an unanswered write: the next change has to know that the file may hold that text.
     for (const { owed, isUnanswered } of jobs) if (!isUnanswered) this.current.delete(`${vaultId}/${owed.recordId}`)
     return changedAgain
+  }
+
+  /** Before it is noted that the files were written: after a crash they are looked at again. */
+  private async removeLeftDirectories(vaultId: string, written: Job<Row>[]): Promise<void> {
+    const { placing, context } = this.repository
+    if (placing !== 'beside') return
+    const left = written.flatMap(({ owed, record }) => {
+      const [from, to] = [owed.onDisk, record].map(file => folderOf(pathOf(file) ?? '', context.$config.sep))
+      return from && from !== to ? from : []
+    })
+    await context.$deviceService.Projects.removeLeft(vaultId, left)
   }
 
   /** When a folder cannot be moved, those after it wait: their paths may lead through it. */
