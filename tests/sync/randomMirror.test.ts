@@ -7,7 +7,7 @@ import { Device } from './Device'
 import { FolderMirror } from './FolderMirror'
 import { MirroredPeople } from './MirroredPeople'
 
-/** `VELNOR_MIRROR_CHANGES=30` runs it. Left out otherwise, since one run among many may still end with a page too many. */
+/** `VELNOR_MIRROR_CHANGES=30` runs it. Left out otherwise, since one run among many may still end with a page or picture too many. */
 const changes = Number(process.env['VELNOR_MIRROR_CHANGES'] ?? 0)
 
 const shared = ['id', 'title', 'content', 'projectId', 'dailyDoc', 'name', 'parentId', 'entityId']

@@ -129,11 +129,13 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     if (page && !pagePath) return current
     const isOnlyRenamed = !('entityId' in image)
     const present = isOnlyRenamed ? current : null
-    const neighbour = present ?? (clientId === FROM_CLOUD ? await this.pathInFolder(merged, page, vault) : null)
+    // One that had no page here for a while gets its file late.
+    const isFromCloud = clientId === FROM_CLOUD || Boolean(merged.remoteUri && !current)
+    const neighbour = present ?? (isFromCloud ? await this.pathInFolder(merged, page, vault) : null)
     const base = attachmentPathBase({ name: merged.name, ext }, neighbour ?? pagePath, location)
     const taken = this.paths(vault.id) ?? new ReservedPaths()
     const own = this.files.ownPaths(vault.id, image.id, current)
-    if (clientId === FROM_CLOUD) own.push(...this.listUnowned(base, ext && `.${ext}`, taken))
+    if (isFromCloud) own.push(...this.listUnowned(base, ext && `.${ext}`, taken))
     return this.getAvailableFilepath(base, own, taken, ext && `.${ext}`)
   }
 
