@@ -20,6 +20,8 @@ beforeAll(async () => {
       'Trip.md': 'Before [[Soup]] and [the review](Review.md).\nlast words',
       'Photos.md': 'energy\nrain',
       'Board.md': 'energy\nrain',
+      'Quote.md': '> energy\n> rain',
+      'Replaced.md': 'energy\nrain',
     },
   })
   page = application.page
@@ -87,9 +89,13 @@ test('whoever opens a page again goes on where they wrote, also after a restart'
   await expectFile('Trip', /last words(, more)+ and on and on\s*$/)
 })
 
-test('below a pasted picture one writes in a line of its own', async () => {
-  await find('Board')
-  await press('End')
+test.each<[string, KeyInput[], RegExp]>([
+  ['Board', ['End'], /^energy\s+!\[moon\.png\]\(.+\)\nsaved\nrain/],
+  ['Quote', ['End'], /^> energy\n> !\[moon\.png\]\(.+\)\n> saved\n> rain/],
+  ['Replaced', ['Shift', 'End'], /^!\[moon\.png\]\(.+\)\nsaved\nrain/],
+])('in %s one writes in a line of its own below a pasted picture', async (title, keys, text) => {
+  await find(title)
+  await press(...keys)
   await page.$eval('.ProseMirror', async text => {
     const data = new DataTransfer()
     const canvas = new OffscreenCanvas(90, 40)
@@ -99,7 +105,7 @@ test('below a pasted picture one writes in a line of its own', async () => {
   })
   await page.waitForSelector('.ProseMirror img')
   await type('saved')
-  await expectFile('Board', /^energy\s+!\[moon\.png\]\(moon\.png\)\nsaved\nrain/)
+  await expectFile(title, text)
 })
 
 test('after a photo was dropped above a line, one goes on where one wrote', async () => {

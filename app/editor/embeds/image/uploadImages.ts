@@ -40,8 +40,8 @@ export function uploadImages(
     return type.create(image)
   })
   if (position === undefined) {
-    const { parent, parentOffset } = transaction.selection.$from
-    const isAboveText = parentOffset === 0 && parent.content.size > 0
+    const { empty, $from } = transaction.selection
+    const isAboveText = empty && $from.parentOffset === 0 && $from.parent.content.size > 0
     insertBlocks(transaction, images)
     if (!isAboveText) makeRoomForText(transaction)
     transaction.scrollIntoView()
@@ -63,7 +63,9 @@ export function uploadImages(
 function makeRoomForText(transaction: Transaction): void {
   const { $from } = transaction.selection
   if (!$from.parent.isTextblock || $from.parentOffset > 0 || $from.parent.content.size === 0) return
-  const below = $from.before(1)
+  let { depth } = $from
+  while (depth > 1 && $from.index(depth - 1) === 0) depth--
+  const below = $from.before(depth)
   if (transaction.doc.resolve(below).nodeBefore?.type.name !== ImageComponent.name) return
   transaction.insert(below, transaction.doc.type.schema.nodes.paragraph!.create())
   transaction.setSelection(Selection.near(transaction.doc.resolve(below + 1)))
