@@ -1,6 +1,7 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { SyncStatusCode } from '@/shared/constants'
 import { forgetCloudStates } from '../../workers/database/sync/protocol/cloudStates'
 import { startBackend, type BackendProcess } from '../harness/startBackend'
 import { Device, hastenRetries, patiently, vaultId, type Row } from './Device'
@@ -64,6 +65,17 @@ test('of the same words both versions stay in the page, and one is a version; ot
   await agreeOn('documents', [{ content: '<p>later offline</p>', pinned: true }])
   await expect.poll(async () => texts(await phone.list('versions')), patiently).toContain('<p>later</p>')
   await expect.poll(() => laptop.files()['plan.md'], patiently).toContain('later offline')
+})
+
+test('connections that are made anew never look like a lost network', async () => {
+  const { phone } = await start()
+  await phone.synced()
+  const told = () =>
+    (phone.window.sentTo('store dispatch:vault/setSyncStatus') as { status: SyncStatusCode }[]).map(it => it.status)
+  const before = told().length
+  await phone.window.controller.cloud.connectAnew()
+  await expect.poll(() => told().slice(before).at(-1), patiently).toBe(SyncStatusCode.ONLINE)
+  expect(told().slice(before)).not.toContain(SyncStatusCode.OFFLINE)
 })
 
 test('a page is public like its folder, also when its device has not heard that the folder is published', async () => {

@@ -12,6 +12,7 @@ import {
   type JiraLoads,
   type JiraMyselfRecord,
   type JiraPriorityRecord,
+  type JiraProjectProgress,
   type JiraProjectRecord,
   type JiraStatusRecord,
   type JiraUserRecord,
@@ -42,6 +43,11 @@ export class JiraRecordService {
   getLoads(): JiraLoads {
     const integration = this.getIntegration()
     return (integration && this.getById<IntegrationData & JiraLoads>(loadsIdOf(integration.id))) ?? {}
+  }
+
+  /** How far a project's issues are loaded. A load that has failed waits, and does not count as running. */
+  getRunningLoad(project: string | null): JiraProjectProgress | undefined {
+    return this.getIntegration()?.failure ? undefined : this.getLoads().updateProgress?.[project ?? '']
   }
 
   getById<Item extends IntegrationData = JiraIssueRecord>(id: string | null | undefined): Item | undefined {

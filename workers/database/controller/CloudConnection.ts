@@ -15,6 +15,8 @@ const CHECK_INTERVAL = 5000
 export class CloudConnection {
   /** True until a request fails. */
   isOnline = true
+  /** The connections are being ended only to be made anew. */
+  isRenewing = false
   /** False while the account asks for a newer version of the application; undefined until it has been asked. */
   isCompatible: boolean | undefined
   private isOnBackground = false
@@ -130,7 +132,8 @@ export class CloudConnection {
 
   async connectAnew(): Promise<void> {
     if (!this.hasCloud) return
-    await this.disconnectAllSync()
+    this.isRenewing = true
+    await this.disconnectAllSync().finally(() => (this.isRenewing = false))
     this.comeOnline()
   }
 

@@ -228,7 +228,10 @@ export class DatabaseSync {
     )
     const [name = ''] = Object.entries(SyncStatusCode).find(([, code]) => code === changed) ?? []
     console.debug(`[${url} ${this.database.name}]: Protocol ${name.toLowerCase()}`)
-    if (vaultId) this.context.emit('store', 'dispatch:vault/setSyncStatus', { status, vaultId })
+    // Whoever looks would read that there is no network, a moment before the next connection.
+    const isRenewed = status === SyncStatusCode.OFFLINE && this.context.$deviceService.cloud.isRenewing
+    const told = isRenewed ? SyncStatusCode.CONNECTING : status
+    if (vaultId) this.context.emit('store', 'dispatch:vault/setSyncStatus', { status: told, vaultId })
     if (isAtRest(status)) for (const resolve of this.waitingForRest.splice(0)) resolve()
     // Another tab may do the syncing. Then only its status tells that the first exchange is over.
     if (changed === SyncStatusCode.ONLINE && url === this.url) this.onFirstSync()
