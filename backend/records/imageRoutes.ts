@@ -1,6 +1,7 @@
 import multipart from '@fastify/multipart'
 import type { FastifyRequest } from 'fastify'
-import { cloudPicturePath } from '@/shared/cloud/cloudPictures'
+import { z } from 'zod'
+import { cloudPicturePath, findCloudPicture } from '@/shared/cloud/cloudPictures'
 import { apiRoot } from '@/shared/cloud/contract'
 import type { Backend } from '../Backend'
 import { read, Refusal } from '../http/Refusal'
@@ -10,14 +11,20 @@ import { sendImage } from './sendImage'
 import { largeBody, recordShape, withId } from './shapes'
 
 const root = `${apiRoot}/:vaultId/images`
+const withStamp = z.object({ dataStamp: z.string().optional() })
 
 export function imageRoutes(backend: Backend): void {
   const { server, storage, records, live } = backend
   server.register(multipart, { limits: { fileSize: largeBody.bodyLimit, files: 1, fields: 1 } })
 
-  server.get(`${root}/:id`, { config: { takesTokenInQuery: true } }, ({ caller, params }, reply) =>
-    sendImage(backend, caller, read(withId, params).id, reply),
-  )
+  server.get(`${root}/:id`, { config: { takesTokenInQuery: true } }, ({ caller, params, query }, reply) => {
+    const { id } = read(withId, params)
+    const { dataStamp } = read(withStamp, query)
+    // A device would take the bytes of a backup for those that it knows of.
+    const isAsAsked = dataStamp === undefined || dataStamp === (records.find(caller, 'images', id)?.['dataStamp'] ?? '')
+    if (!isAsAsked) throw new Refusal(404, 'other bytes')
+    return sendImage(backend, caller, id, reply)
+  })
 
   for (const action of ['create', 'update'] as const) {
     server.post(`${root}/${action}`, async request => {
@@ -29,7 +36,10 @@ export function imageRoutes(backend: Backend): void {
 
       const written = storage.together(() => {
         const hadBytes = storage.one('SELECT 1 FROM imageBytes WHERE userId = ? AND vaultId = ? AND id = ?', ...key)
-        if (bytes || hadBytes) image['remoteUri'] = cloudPicturePath(caller.vaultId, id)
+        const address = cloudPicturePath(caller.vaultId, id)
+        if (bytes || hadBytes) image['remoteUri'] = address
+        // Its sender does not have the bytes either, which a backup lacks.
+        else if (findCloudPicture(String(image['remoteUri']))?.path === address) image['remoteUri'] = null
         const [result] = records[action](caller, 'images', [image])
         if (bytes && result?.revision) storage.run('REPLACE INTO imageBytes VALUES (?, ?, ?, ?)', ...key, bytes)
         return result

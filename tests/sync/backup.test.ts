@@ -230,3 +230,45 @@ test('a vault that is younger than the backup returns to the cloud when its owne
   devices.push(phone)
   await agreeOn('documents', [{ id: 'new' }])
 }, 90_000)
+
+test.each(['a device that has missed them', 'a device that fetches those of the backup'])(
+  'after a backup is put back, the latest bytes of a picture reach everybody although %s comes first',
+  async first => {
+    const account = await backend.register()
+    const laptop = await Device.join(backend, account, { hasFolder: true })
+    devices.push(laptop)
+    await laptop.save('documents', page('trip'))
+    await laptop.save('images', { id: 'photo', name: 'tram', ext: 'png', entityId: 'trip', data: btoa('old') })
+    await laptop.synced()
+    const phone = await Device.join(backend, account, { hasFolder: true })
+    devices.push(phone)
+    const pictureOf = (device: Device) => device.files()['tram.png']
+    await expect.poll(() => pictureOf(phone), patiently).toBe('old')
+    const putBack = await backend.backUp()
+
+    const isFetch = (path: string) => path.includes('/images/photo')
+    phone.line.fault = ({ method, path }) => (method === 'GET' && isFetch(path) ? { status: 503 } : undefined)
+    await laptop.save('images', { id: 'photo', data: btoa('new') })
+    await laptop.synced()
+    const stampOf = async (device: Device) => (await device.get('images', 'photo'))?.['dataStamp']
+    const stamp = await stampOf(laptop)
+    await expect.poll(() => stampOf(phone), patiently).toBe(stamp)
+    laptop.line.cut()
+    const isEarly = first.includes('fetches')
+    if (isEarly) phone.line.fault = ({ path }) => (isFetch(path) ? undefined : { status: 503 })
+    else phone.line.cut()
+    await putBack()
+    const asked = phone.line.requests.length
+    if (isEarly) await vi.waitUntil(() => phone.line.requests.slice(asked).some(({ path }) => isFetch(path)), patiently)
+    phone.line.fault = () => undefined
+    phone.line.mend()
+    await phone.save('images', { id: 'photo', name: 'tram' })
+    await phone.synced()
+
+    laptop.line.mend()
+    for (const device of devices) await expect.poll(() => pictureOf(device), patiently).toBe('new')
+    for (const device of devices) await device.synced()
+    expect(devices.map(pictureOf)).toEqual(['new', 'new'])
+  },
+  90_000,
+)

@@ -24,8 +24,8 @@ export function createOperations(cloud: CloudService): CloudOperations {
       return (await cloud.credentials.read()) ?? credentials
     },
 
-    'cloud retrieve': ({ entity, payload: { id = '', vaultId } }) =>
-      withService(entity, service => service.retrieve(id, vaultId)),
+    'cloud retrieve': ({ entity, payload: { id = '', vaultId, dataStamp } }) =>
+      withService(entity, service => service.retrieve(id, vaultId, dataStamp)),
     'cloud list': ({ entity, payload: { vaultId, timestamp } }) =>
       withService(entity, service => service.list(vaultId, timestamp)),
     'cloud list delete changes': ({ entity, payload: { vaultId, timestamp } }) =>

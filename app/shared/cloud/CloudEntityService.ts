@@ -21,7 +21,7 @@ export class CloudEntityService {
     return vaultId ? `${apiRoot}/${encodeURIComponent(vaultId)}/${this.entity}` : `${apiRoot}/${this.entity}`
   }
 
-  retrieve(id: string, vaultId?: VaultId): Promise<CloudResponse<CloudRecord> | Uint8Array> {
+  retrieve(id: string, vaultId?: VaultId, _dataStamp?: string): Promise<CloudResponse<CloudRecord> | Uint8Array> {
     return this.http.request('GET', this.pathOf(id, vaultId))
   }
 

@@ -3,9 +3,17 @@ import { CloudEntityService, isAccepted, type CloudSaveOptions, type VaultId } f
 import { uploadTime } from '@/shared/cloud/contract'
 
 export class ImagesService extends CloudEntityService {
-  /** The bytes alone. A failure is answered with its status, so that nobody waits for the time-out of the bus. */
-  override async retrieve(id: string, vaultId?: VaultId): Promise<CloudResponse<CloudRecord> | Uint8Array> {
-    const response = await this.http.request<Uint8Array>('GET', this.pathOf(id, vaultId), { read: 'bytes' })
+  /**
+   * The bytes alone, and with a stamp only those that it names. A failure is answered with its status, so that nobody
+   * waits for the time-out of the bus.
+   */
+  override async retrieve(
+    id: string,
+    vaultId?: VaultId,
+    dataStamp?: string,
+  ): Promise<CloudResponse<CloudRecord> | Uint8Array> {
+    const asked = { read: 'bytes', query: { dataStamp } } as const
+    const response = await this.http.request<Uint8Array>('GET', this.pathOf(id, vaultId), asked)
     return isAccepted(response) && response.data ? response.data : { ...response, data: null }
   }
 

@@ -2,6 +2,7 @@ import type { PathEvent } from '@/shared/vaultFolder'
 import type { WorkerContext } from '../context'
 import { DeviceLoader } from './DeviceLoader'
 import { fromDevice } from '../base/saveOptions'
+import { createDataStamp } from '../repositories/images/dataStamp'
 
 /** The database has a copy of the images that pages show. This reads those again that another program has changed. */
 export async function refreshImages(context: WorkerContext, vaultId: string, events: PathEvent[]): Promise<void> {
@@ -17,7 +18,7 @@ export async function refreshImages(context: WorkerContext, vaultId: string, eve
     images.map(async ({ id, filepath }) => {
       const updatedAt = changed.find(({ path }) => path === filepath)?.data.updatedAt
       // The window is not told of a new time alone.
-      return { id, updatedAt, dataStamp: crypto.randomUUID(), data: await loader.readAttachment(filepath ?? '') }
+      return { id, updatedAt, dataStamp: createDataStamp(), data: await loader.readAttachment(filepath ?? '') }
     }),
   )
   const withBytes = read.filter(({ data }) => data !== '')

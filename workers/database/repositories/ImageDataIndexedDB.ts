@@ -12,6 +12,8 @@ export interface ImageData {
   id: string
   vaultId?: string
   data?: string | null
+  /** The one that the record has, or gets in a moment. */
+  dataStamp?: string
   encryptionKey?: string | null
   encryptedData?: string | null
 }
@@ -54,7 +56,7 @@ export class ImageDataIndexedDB extends BaseIndexedDB<ImageData> {
   async fetchImageFromRemote(image: Image): Promise<Uint8Array | string | null> {
     if (!image.remoteUri) return null
     const callerContext = 'indexeddb/imageData fetchImageFromRemote'
-    const payload = { id: image.id, vaultId: image.vaultId }
+    const payload = { id: image.id, vaultId: image.vaultId, dataStamp: image.dataStamp ?? '' }
     const request = { entity: 'images' as const, payload, callerContext }
     const answer = await this.context.invoke('cloudService', 'cloud retrieve', request, [], longestTransfer)
     if (!(answer instanceof Uint8Array)) return null

@@ -17,8 +17,9 @@ import type { WriteTransaction } from '../layer/Transaction'
 import { fromDevice } from '../base/saveOptions'
 import { oweLinks } from '../links/owedLinks'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
-import { IMAGE_DATA } from './ImageDataIndexedDB'
+import { IMAGE_DATA, type ImageData } from './ImageDataIndexedDB'
 import { AttachmentWriter } from './images/AttachmentWriter'
+import { isLaterStamp } from './images/dataStamp'
 import { ImageBytes } from './images/ImageBytes'
 import { ImageSealing } from './images/ImageSealing'
 
@@ -228,14 +229,17 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
 
   /**
    * When another device has given an image new bytes, the copy that is kept here is outdated, and so is the file. A copy
-   * can also be left of an image that was deleted here and comes back.
+   * can also be left of an image that was deleted here and comes back. Bytes whose record is about to be saved stay.
    */
   override async followSave(transaction: WriteTransaction, before: Image | null, after: Image): Promise<void> {
     if (before?.filepath && after.filepath && before.filepath !== after.filepath) {
       await oweLinks(transaction, after.id, before.filepath)
     }
     if (typeof transaction.source !== 'number' || before?.dataStamp === after.dataStamp) return
-    await transaction.table(IMAGE_DATA).delete(after.id)
+    const kept = await transaction.table<ImageData>(IMAGE_DATA).get(after.id)
+    const isBeingSaved =
+      before && kept?.dataStamp !== before.dataStamp && isLaterStamp(kept?.dataStamp, after.dataStamp)
+    if (!isBeingSaved) await transaction.table(IMAGE_DATA).delete(after.id)
     if (before) await transaction.table<Image>(this.tableName).update(after.id, { isOnDisk: false })
   }
 

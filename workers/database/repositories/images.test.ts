@@ -122,6 +122,21 @@ describe('an image of another device', () => {
   })
 })
 
+test('new bytes stay although those of another device arrive before their record is saved', async () => {
+  vault = await window.createVault({ type: 'remote', filepath: null })
+  await save({ ...photo, data: 'one' })
+  const { ImageData } = window.controller
+  const store = ImageData.saveBulk.bind(ImageData)
+  vi.spyOn(ImageData, 'saveBulk').mockImplementationOnce(async (...given) => {
+    const stored = await store(...given)
+    const row = { ...photo, remoteUri: 'uri', dataStamp: 'other' }
+    await receiveFromCloud(window, vault.id, 'images', { rows: [row] })
+    return stored
+  })
+  await save({ id: 'photo', data: 'two' })
+  expect(await bytes('photo')).toMatchObject({ data: 'two' })
+})
+
 test('a vault that loses its folder keeps the images that are nowhere else', async () => {
   await save({ ...photo, data: 'one' })
   await save({ ...photo, id: 'away', name: 'away', data: 'two' })

@@ -95,7 +95,10 @@ export interface CloudRequests extends JiraCloudRequests, LinearCloudRequests {
   'cloud refresh credentials': Request<{ userId: string; credentials: Credentials }, Credentials>
 
   /** "images" answers the bytes alone. For "user" the id is a token; without one it is who is signed in. */
-  'cloud retrieve': Request<CloudCall<InVault & { id?: string }>, CloudResponse<CloudRecord> | Uint8Array>
+  'cloud retrieve': Request<
+    CloudCall<InVault & { id?: string; dataStamp?: string }>,
+    CloudResponse<CloudRecord> | Uint8Array
+  >
   'cloud list': Request<CloudCall<Since>, CloudResponse<CloudRecord[]>>
   'cloud list delete changes': Request<CloudCall<Since>, CloudResponse<CloudRecord[]>>
   'cloud initial load': Request<CloudCall<Load>, CloudResponse<LoadedEntity[]>>

@@ -6,6 +6,7 @@ import type { SaveSettings } from '../../base/settings'
 import type { WorkerContext } from '../../context'
 import type { ImageData } from '../ImageDataIndexedDB'
 import type { ImageSource } from './AttachmentWriter'
+import { createDataStamp } from './dataStamp'
 
 export class TooLargeForCloud extends Error {}
 
@@ -24,17 +25,17 @@ export class ImageBytes implements ImageSource {
     const keyed = settings.encrypt ? await this.withKeys(vaultId, images) : images
     const isKept = !isFolderOnly(this.images.vault(vaultId))
     const isWritten = this.images.shouldWrite(vaultId, settings)
+    const dataStamp = this.images.vault(vaultId)?.type === 'remote' ? createDataStamp() : undefined
 
-    const rows = keyed.flatMap(({ id, data, encryptionKey }) => (data ? [{ id, data, encryptionKey }] : []))
+    const rows = keyed.flatMap(({ id, data, encryptionKey }) => (data ? [{ id, data, encryptionKey, dataStamp }] : []))
     if (rows.length > 0 && (isKept || isWritten)) {
       await this.imageData.saveBulk(vaultId, rows, { writeToDevice: false, encrypt: settings.encrypt })
     }
     if (isKept) await this.copyFromDisk(vaultId, await this.selectNew(vaultId, keyed))
-    const isSynced = this.images.vault(vaultId)?.type === 'remote'
     return keyed.map(({ data, ...fields }) => ({
       ...fields,
       ...(data && isWritten && { isOnDisk: false }),
-      ...(data && isSynced && { dataStamp: crypto.randomUUID() }),
+      ...(data && dataStamp && { dataStamp }),
     }))
   }
 
@@ -92,6 +93,12 @@ export class ImageBytes implements ImageSource {
     return unread
   }
 
+  /** Whether this device has the bytes that the record names, and not only the cloud. */
+  async areHere(vaultId: string, { id, filepath, isOnDisk }: Fields<Image>): Promise<boolean> {
+    if (await this.imageData.retrieveDecryptedImage(vaultId, { id })) return true
+    return Boolean(isOnDisk && (await this.imageData.readFromDisk(vaultId, { filepath })))
+  }
+
   async readBytes(image: Image): Promise<string | Uint8Array | null> {
     const stored = await this.imageData.retrieveDecryptedImage(image.vaultId, image)
     return stored ?? this.imageData.fetchImageFromRemote(image)
@@ -105,7 +112,7 @@ export class ImageBytes implements ImageSource {
     return typeof bytes === 'string' ? bytes : bytesToBase64(bytes)
   }
 
-  async markOnDisk({ id, vaultId }: Image, written: string | Uint8Array): Promise<void> {
+  async markOnDisk({ id, vaultId, dataStamp }: Image, written: string | Uint8Array): Promise<void> {
     const { tableName } = this.images
     const isInFile = isFolderOnly(this.images.vault(vaultId))
     const tables = [tableName, this.imageData.tableName]
@@ -114,7 +121,9 @@ export class ImageBytes implements ImageSource {
       const stored = await imageData.get(id)
       // The image got other bytes during the write. The next write puts them into the file.
       if (stored?.data && stored.data !== written) return
-      await transaction.table<Image>(tableName).update(id, { isOnDisk: true })
+      const images = transaction.table<Image>(tableName)
+      if ((await images.get(id))?.dataStamp !== dataStamp) return
+      await images.update(id, { isOnDisk: true })
       if (isInFile) await imageData.delete(id)
     })
   }

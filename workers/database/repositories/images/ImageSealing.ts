@@ -9,6 +9,7 @@ import {
 import type { Image, StoredDocument } from '@/shared/records'
 import type { BaseIndexedDB, Fields, ProgressReporter } from '../../base/BaseIndexedDB'
 import type { WorkerContext } from '../../context'
+import { createDataStamp } from './dataStamp'
 import type { ImageBytes } from './ImageBytes'
 
 const AT_ONCE = 5
@@ -103,7 +104,7 @@ export class ImageSealing {
       else if (image.remoteUri && Boolean(image.encrypted) === isSealed) return
 
       const isAsInCloud = image.remoteUri && Boolean(image.hasSealedBytes) === isSealed
-      const stamp = data && !isAsInCloud ? { dataStamp: crypto.randomUUID() } : {}
+      const stamp = data && !isAsInCloud ? { dataStamp: createDataStamp() } : {}
       const open = { ...image, ...stamp, sharedBy, encryptionKey, encryptedData: null, encrypted: isSealed }
       const record = isSealed ? await encryption.encryptContent(vaultId, open, null) : open
       await this.images

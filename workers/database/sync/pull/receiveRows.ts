@@ -2,10 +2,11 @@ import { chunk, remove } from 'lodash-es'
 import { idsOf } from '../../base/Fields'
 import { readCloudStates } from '../protocol/cloudStates'
 import { lastPushOf } from '../protocol/SyncContext'
-import { isSame, keptRow } from '../services/recordFields'
+import { keptRow } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import { readOrigins, replaceRestored, withCommonRow, withoutDeletedAgain } from './afterBackup'
 import { readHeld, unchanged, type Arrival, type Held, type Pull } from './Arrival'
+import { chooseBytes } from './chooseBytes'
 import { followMergedDays, moveAttachments } from './followMergedDays'
 import { followMergedImages, showMergedImages } from './followMergedImages'
 import { listPagesOfDays, mergeDailyDocs } from './mergeDailyDocs'
@@ -62,11 +63,15 @@ export async function receiveRows(
     const origins = await readOrigins(pull, service, idsOf(group), states)
 
     const mergedInto = await service.indexedDB.writes.inTurn(pull.vaultId, ids, async () => {
-      const arrivals = (await readHeld(pull, service, ids)).map((held, index) => {
+      const known = await readHeld(pull, service, ids)
+      const decide = async (held: Held, index: number) => {
         const row = group[index]
         if (!row) return unchanged(held, {})
-        return arrive(pull, service, { ...held, origin: origins.get(row.id) }, revisionOf(row), opened[index] ?? null)
-      })
+        const arrived = opened[index] ?? null
+        const arrival = arrive(pull, service, { ...held, origin: origins.get(row.id) }, revisionOf(row), arrived)
+        return service.tableName === 'images' ? chooseBytes(pull, held, arrival, arrived) : arrival
+      }
+      const arrivals = await Promise.all(known.map(decide))
       if (service.tableName === 'documents') mergeDailyDocs(arrivals)
       joinTwins(arrivals, twins, idsOf(takenOver))
       const mergedInto = listMerged(arrivals)
@@ -93,9 +98,6 @@ function arrive(pull: Pull, service: SyncableService, held: Held, revision: numb
   const lastPush = lastPushOf(pull.syncContext, service.tableName)
   const opened = withoutUnprovedSharing(pull, held, row)
   const { owed, ...resolution } = resolveRow(service, withCommonRow(held), opened, lastPush)
-  // Whoever has sent the record of a lost picture may not have had its bytes.
-  const owesBytes =
-    held.state.lost && service.tableName === 'images' && isSame(held.stored?.['dataStamp'], opened['dataStamp'])
   const { lost } = held.state
   return {
     ...held,
@@ -103,7 +105,7 @@ function arrive(pull: Pull, service: SyncableService, held: Held, revision: numb
     row,
     state: {
       ...held.state,
-      ...{ revision, isSealed: row.isProved, owed: owesBytes ? [...(owed ?? []), 'dataStamp'] : owed },
+      ...{ revision, isSealed: row.isProved, owed },
       ...{ row: keptRow(service, row.sealed), sentRow: undefined },
       lost: lost && owed && { ...lost, joinedWith: held.origin?.revision ?? 0 },
     },

@@ -18,7 +18,7 @@ export interface LocalChange {
   fields: string[]
   /** Of an image: its bytes, or its sealed text. */
   data?: Uint8Array | string
-  /** The cloud lost the record when a backup was put back, and another device may have sent it without its bytes. */
+  /** The cloud lost the record when a backup was put back. */
   isLost?: boolean
   /** The cloud would refuse it for its size. */
   isTooLarge?: boolean

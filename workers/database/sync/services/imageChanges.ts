@@ -16,9 +16,9 @@ export async function attachImageBytes(context: WorkerContext, vaultId: string, 
     return null
   })
   if (change.isTooLarge) return true
-  // Some devices may have fetched the bytes of the backup in place of these.
-  const dataStamp = change.isLost && type === ChangeType.UPDATE ? crypto.randomUUID() : image['dataStamp']
-  if (data) Object.assign(change, { data, obj: { ...image, dataStamp, hasSealedBytes: typeof data === 'string' } })
+  if (data) Object.assign(change, { data, obj: { ...image, hasSealedBytes: typeof data === 'string' } })
+  // Another device may still have the bytes that the stamp names.
+  else if (change.isLost) change.obj = { ...image, dataStamp: null }
   return Boolean(data || image['remoteUri'] || type === ChangeType.UPDATE)
 }
 
