@@ -4,6 +4,7 @@ import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { boxOf } from './harness/boxOf'
 import { eventually } from './harness/eventually'
+import { exposeServices } from './harness/exposeServices'
 import { openFirstVault } from './harness/openFirstVault'
 import { pressTogether } from './harness/pressTogether'
 import { type Application, startApplication } from './harness/startApplication'
@@ -30,6 +31,7 @@ beforeAll(async () => {
     await page.screenshot({ clip: { x: 0, y: 0, width: 90, height: 40 } }),
   )
   await openFirstVault(page)
+  await exposeServices(page)
 })
 afterAll(() => application.remove())
 
@@ -73,6 +75,22 @@ test.each(['.inline-document-link', 'a'])(
   },
 )
 
+test('a caret stays with its words when another program writes above them meanwhile', async () => {
+  await find('Trip')
+  await press('Control', 'End')
+  await type(' here')
+  await expectFile('Trip', / here\s*$/)
+  await find('Soup')
+  const path = join(application.folder, 'Trip.md')
+  await writeFile(path, `A new line.\n\n${await readFile(path, 'utf8')}`)
+  await page.waitForFunction(() =>
+    window.services.entities.page.list().some(({ content }) => content?.includes('A new line.')),
+  )
+  await find('Trip')
+  await type(' too')
+  await expectFile('Trip', / here too\s*$/)
+})
+
 test('whoever opens a page again goes on where they wrote, also after a restart', async () => {
   await find('Trip')
   await press('Control', 'End')
@@ -86,7 +104,7 @@ test('whoever opens a page again goes on where they wrote, also after a restart'
   await page.waitForSelector('.ProseMirror:focus')
   await find('Trip')
   await type(' and on')
-  await expectFile('Trip', /last words(, more)+ and on and on\s*$/)
+  await expectFile('Trip', /last words(, more)+ here too and on and on\s*$/)
 })
 
 test.each<[string, KeyInput[], RegExp]>([

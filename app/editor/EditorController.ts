@@ -310,6 +310,14 @@ export class EditorController {
     return html === this.baseHtml && !this.hasUnreportedChanges
   }
 
+  /** Where the caret is in a text that others have changed while the page was hidden. */
+  caretIn(html: PageHtml): number {
+    const { state } = this.editor
+    const transaction = state.tr
+    changeDocumentTo(transaction, parsePage(html, state.schema))
+    return transaction.mapping.map(this.lastFocusPosition, -1)
+  }
+
   comeBack(surroundings: EditorSurroundings): void {
     const { context, editor } = this
     Object.assign(context, surroundings)

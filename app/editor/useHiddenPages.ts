@@ -44,6 +44,7 @@ export const useHiddenPages = defineStore('hiddenPages', () => {
     if (!editor) return undefined
     editors.delete(pageId!)
     if (editor.isPresent(html)) return editor
+    editor.context.onPositionChange?.(editor.caretIn(html))
     editor.destroy()
     return undefined
   }
