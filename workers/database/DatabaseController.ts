@@ -172,13 +172,10 @@ export class DatabaseController {
     reporter.on('complete', event => report(CloudVaultState.OKAY, event))
   }
 
-  /**
-   * A failure concerns this vault alone. Comparing thousands of files keeps the engine busy, so the first pages of the
-   * window come before it.
-   */
+  /** A failure concerns this vault alone. */
   private async importAtStart(vault: Vault): Promise<void> {
     try {
-      await this.folders.importLocalChanges(vault, () => this.idleTime.comeSoon())
+      await this.folders.importLocalChanges(vault)
     } catch (cause) {
       const hasFilepath = Boolean(vault.filepath)
       const message = `could not import changes from '${vault.type}' vault: hasFilepath: ${hasFilepath}`
