@@ -105,7 +105,6 @@ const screens = [
       await press('Escape')
       await page.waitForSelector('.modal-container', { hidden: true })
       await click('nav ::-p-text(My Day)')
-      await click('button[aria-label="Timeline"]')
       await click('[aria-label="New Event"]')
     },
     shown: '.event-form',
