@@ -17,10 +17,8 @@ export class VaultReader {
   }
 
   existsBatch(paths: string[]): Promise<boolean[]> {
-    const mayReadIn = this.askOnceForEachFolder()
-    return Promise.all(
-      paths.map(async path => ((await mayReadIn(path)) || (await this.folders.mayRead(path))) && exists(path)),
-    )
+    const mayRead = this.askOnceForEachFolder()
+    return Promise.all(paths.map(async path => (await mayRead(path)) && exists(path)))
   }
 
   async isFolder(path: string): Promise<boolean> {
@@ -34,24 +32,20 @@ export class VaultReader {
 
   /** One answer a request, in their order. */
   async readBatch(requests: VaultFileRequest[]): Promise<VaultFileAnswer[]> {
-    const mayReadIn = this.askOnceForEachFolder()
+    const mayRead = this.askOnceForEachFolder()
     return Promise.all(
-      requests.map(async request => {
-        const { filepath } = request
-        const isAllowed = (await mayReadIn(filepath)) || (await this.folders.mayRead(filepath))
-        return isAllowed ? this.readAllowed(request) : refused(request)
-      }),
+      requests.map(async request => ((await mayRead(request.filepath)) ? this.readAllowed(request) : refused(request))),
     )
   }
 
-  /** Whether what lies in the folder of a path may be read. */
+  /** Whether a path may be read, as all that lies in a folder that may be. */
   private askOnceForEachFolder(): (path: string) => Promise<boolean> {
     const folders = new Map<string, Promise<boolean>>()
-    return path => {
+    return async path => {
       const folder = dirname(path)
       const known = folders.get(folder) ?? this.folders.mayRead(folder)
       folders.set(folder, known)
-      return known
+      return (await known) || this.folders.mayRead(path)
     }
   }
 

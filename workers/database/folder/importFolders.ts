@@ -1,3 +1,4 @@
+import { pick } from 'lodash-es'
 import { EntityType, FolderType } from '@/shared/constants'
 import type { Folder } from '@/shared/records'
 import type { FolderEntry } from '@/shared/vaultFolder'
@@ -41,8 +42,6 @@ export function readFolderSettings(properties: FolderEntry['properties']): Parti
 /** Tells the converters where media files lie, so that "![[photo.png]]" in a page finds its file. */
 export async function indexAttachments({ context, vault }: ImportTools, attachments: FolderEntry[]): Promise<void> {
   if (!attachments.length) return
-  const entity = attachments.map(({ id, filepath, name, updatedAt }) => ({
-    ...{ id, vaultId: vault.id, filepath, name, updatedAt },
-  }))
+  const entity = attachments.map(file => ({ ...pick(file, 'id', 'filepath', 'name', 'updatedAt'), vaultId: vault.id }))
   await context.invoke('utils', 'utils index entity', { vaultId: vault.id, type: EntityType.DEVICE_MEDIA, entity })
 }
