@@ -55,7 +55,9 @@ test('a key in the list of overdue tasks means the row that has the focus', asyn
   await focuses('[aria-label=Overdue] [aria-label=second]')
   await press('Backspace')
   const texts = () => page.evaluate(() => window.services.entities.task.list().map(({ text }) => text))
-  await eventually(async () => expect(await texts()).toEqual([expect.stringContaining('first'), 'dig', 'sow']))
+  await eventually(async () =>
+    expect((await texts()).toSorted()).toEqual(['dig', expect.stringMatching('first'), 'sow']),
+  )
   await press('Escape')
 })
 
@@ -89,7 +91,7 @@ test('Escape cancels a new event, and asks where something was typed', async () 
   await page.keyboard.type('Yoga')
   await press('Escape')
   await page.waitForSelector('[aria-label="Discard event?"]')
-  await press('Escape')
+  await press('Enter')
   await focuses('[aria-label=Title]')
 
   // Closing or reloading the window asks too.

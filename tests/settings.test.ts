@@ -70,6 +70,12 @@ test('the focus stays in the settings when what had it is deleted', async () => 
   const deleteButton = '[aria-label="Delete #workshop"]'
   await openTab('Labels')
   await page.focus(deleteButton)
+  // Held for too long, and pressed once more, Enter deletes nothing.
+  for (let times = 0; times < 20; times++) await page.keyboard.down('Enter')
+  await page.keyboard.up('Enter')
+  await page.waitForSelector('[aria-label="Delete Label"] :focus')
+  await press('Enter')
+  await page.waitForSelector('[aria-label="Delete Label"]', { hidden: true })
   await press('Enter')
   await page.waitForSelector('[aria-label="Delete Label"]')
   await press('Shift', 'Enter')

@@ -325,6 +325,14 @@ test('Enter takes the date that was typed up to it, and the next word stands apa
   await inFile('Notes', /buy 1\/2 kg flour\s*\n.*call Bo Water +start:dateTime:\d+/)
 })
 
+test('a key finishes a repeating task after Enter has confirmed it', async () => {
+  await write(`<ul>${task('a|').replace('>a', ' rrule="a:RRULE:FREQ=DAILY">a')}</ul>`)
+  await press('Control+Shift+X')
+  await page.waitForSelector('[aria-label="Finish the repeating task?"] :focus')
+  await press('Enter')
+  await page.waitForSelector('.completed .task-text')
+})
+
 test('a tick is played forwards and backwards, and leaves no player behind', async () => {
   await write(`<ul>${task('a')}</ul>`)
   for (const isTicked of [true, false]) {
