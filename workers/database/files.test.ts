@@ -97,6 +97,24 @@ test('a file that was written although the write broke off follows the next chan
   await vi.waitFor(() => expect(files()).toEqual({ 'B.md': 'A' }))
 })
 
+test('a folder whose renaming broke off is not looked for in a directory that lay at its new name', async () => {
+  const { files: onDisk } = window.disk
+  window.answers['deviceService entity:exists'] = ({ filepath }: { filepath: string }) =>
+    [...onDisk.keys()].some(path => path.startsWith(`${filepath}/`))
+  onDisk.set(`${vault.filepath}/Plan/left.md`, 'left')
+  const saveFolder = (name: string) =>
+    window.save(vault.id, 'projects', { id: 'f', ...{ name, type: 'folder', filepath: `${vault.filepath}/${name}` } })
+  await saveFolder('Trip')
+  await save(page('A', { projectId: 'f' }))
+  await vi.waitFor(() => expect(files()).toMatchObject({ 'A.md': 'A' }))
+  vi.spyOn(window.controller.Projects.writer, 'update').mockRejectedValueOnce(new Error('The answer was lost'))
+  await saveFolder('Plan')
+  await vi.waitFor(() => expect(window.sentTo('toast message')).toHaveLength(1))
+  await saveFolder('Rome')
+  const places = () => [...onDisk.keys()].map(path => path.slice(vault.filepath!.length + 1)).sort()
+  await vi.waitFor(() => expect(places()).toEqual(['Plan/left.md', 'Rome/A.md']))
+})
+
 test('a page deleted while its file is written leaves no file behind, and goes to the trash with its last words', async () => {
   let goOn = () => {}
   window.disk.pause = new Promise(resolve => (goOn = resolve))

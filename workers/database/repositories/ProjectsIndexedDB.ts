@@ -5,7 +5,7 @@ import { DatagramType } from '@/shared/encryption/DatagramType'
 import type { ChangeRecord, Folder, Image, SaveOptions, StoredDocument, Vault } from '@/shared/records'
 import { folderOf, folderPathBase, isInsideFolder, isShownFolder, type FolderWrite } from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields } from '../base/BaseIndexedDB'
-import { idsOf } from '../base/Fields'
+import { idsOf, pathOf } from '../base/Fields'
 import { OWED_WRITES, placesOf, type OwedWrite } from '../base/files/owedWrites'
 import { completeSettings } from '../base/settings'
 import { DeviceEntityWriter } from '../device/DeviceEntityWriter'
@@ -28,6 +28,12 @@ const PATIENT_ATTEMPTS = 4
 
 /** A deleted folder. Those in `stayingIds`, perhaps itself, have stayed: there are files in them that no page shows. */
 export type RemovedFolder = Fields<Folder> & { stayingIds: string[] }
+
+/** Of a file or directory: where it lay, and where it is now. */
+interface FileMove {
+  from: readonly string[]
+  to: string | null
+}
 
 /** The folders of a vault, and its projects, which are folders too. Each is a directory of the vault folder. */
 export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
@@ -181,23 +187,27 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
   }
 
   /**
-   * Files have left these directories. One that belongs to no folder any more goes with the last of them: when its folder
-   * was deleted, something may still have been on its way out. Called while no directory is being moved.
+   * A directory that belongs to no folder any more goes with the last file or folder that leaves it: when its own folder
+   * was deleted, something may still have been on its way out. The moves are named by their owed writes. Called while no
+   * directory is being moved.
    */
-  async removeLeft(vaultId: string, paths: string[]): Promise<void> {
+  async removeLeft(vaultId: string, moves: ReadonlyMap<string, FileMove>): Promise<void> {
     const { sep } = this.context.$config
     const root = this.vault(vaultId)?.filepath ?? ''
     const isUsers = (path: string) =>
       isInsideFolder(path, root, sep) && isShownFolder(path.slice(root.length + 1).split(sep)[0]!)
-    const left = new Set(root ? paths.filter(isUsers) : [])
+    const listLeft = ({ from, to }: FileMove) =>
+      from.map(path => folderOf(path, sep)).filter(path => path !== folderOf(to ?? '', sep) && isUsers(path))
+    const left = new Set(root ? [...moves.values()].flatMap(listLeft) : [])
     if (left.size === 0) return
 
-    const folders = (await this.table(vaultId).list()).flatMap(({ filepath }) => filepath ?? [])
+    const folders = (await this.table(vaultId).list()).map(pathOf)
+    const present = [...folders, ...[...moves.values()].map(({ to }) => to)].filter(path => path !== null)
     const owed = await this.database(vaultId).table<OwedWrite>(OWED_WRITES).list()
     // These directories are about to be moved or deleted with all that is in them.
-    const leaving = owed.flatMap(row => (row.table === this.tableName ? placesOf(row) : []))
+    const leaving = owed.flatMap(row => (row.table === this.tableName && !moves.has(row.id) ? placesOf(row) : []))
     const isInUse = (path: string) =>
-      [...folders, ...leaving].some(other => (other + sep).startsWith(path + sep)) ||
+      [...present, ...leaving].some(other => (other + sep).startsWith(path + sep)) ||
       leaving.some(other => path.startsWith(other + sep))
     for (const path of left) {
       let outermost = path

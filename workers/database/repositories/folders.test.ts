@@ -235,6 +235,21 @@ test('the directory of a deleted folder goes with the last file that was still i
   expect(window.sentTo('deviceService project:delete')).toMatchObject([{ filepath, files: [] }])
 })
 
+test('the directory of a deleted folder goes also with the last folder that was still in it', async () => {
+  await savePage({ id: 'top', projectId: null })
+  const filepath = `${vault.filepath}/Notes`
+  const isStillThere = { id: 'deep', parentId: null, filepath: `${filepath}/Deep` }
+  await window.save(vault.id, 'projects', isStillThere, { writeToDevice: false })
+  await receiveFromCloud(window, vault.id, 'projects', { deletedIds: ['notes'] })
+  await window.quiet()
+  expect(window.sentTo('deviceService project:delete')).toEqual([])
+
+  await saveFolder({ id: 'deep', parentId: null })
+  await window.quiet()
+  expect(files()).toContain('Deep/Low.md')
+  expect(window.sentTo('deviceService project:delete')).toMatchObject([{ filepath, files: [] }])
+})
+
 test('the images of a page that comes back after its folder was deleted get their files again', async () => {
   const cloud = await window.createVault({ type: 'remote' })
   const file = () => [...window.disk.files.keys()].find(path => path.endsWith('photo.png'))

@@ -1,5 +1,5 @@
 import { stringHash } from '@/shared/stringHash'
-import { FileFailureCode, folderOf, lastSegment, type FileFailure, type FileOutcome } from '@/shared/vaultFolder'
+import { FileFailureCode, lastSegment, type FileFailure, type FileOutcome } from '@/shared/vaultFolder'
 import { KeyedQueue } from '@/shared/timing'
 import { reportUnlessClosed } from '../../layer/errors'
 import type { WriteTransaction } from '../../layer/Transaction'
@@ -28,6 +28,8 @@ interface Write extends Attempt {
 /** A record with its file, on the way to the host. */
 interface Job<Row> {
   owed: OwedWrite
+  /** Where its file has lain since it was written last, as far as is known. */
+  places: string[]
   /** As stored, and opened; null when it was deleted. */
   stored: Row | null
   record: Row | null
@@ -233,12 +235,9 @@ export class FileWrites<Row extends { id: string }> {
   /** Before it is noted that the files were written: after a crash they are looked at again. */
   private async removeLeftDirectories(vaultId: string, written: Job<Row>[]): Promise<void> {
     const { placing, context } = this.repository
-    if (placing !== 'beside') return
-    const left = written.flatMap(({ owed, record }) => {
-      const [from, to] = [owed.onDisk, record].map(file => folderOf(pathOf(file) ?? '', context.$config.sep))
-      return from && from !== to ? from : []
-    })
-    await context.$deviceService.Projects.removeLeft(vaultId, left)
+    if (!placing) return
+    const moves = written.map(({ owed, places, record }) => [owed.id, { from: places, to: pathOf(record) }] as const)
+    await context.$deviceService.Projects.removeLeft(vaultId, new Map(moves))
   }
 
   /** When a folder cannot be moved, those after it wait: their paths may lead through it. */
@@ -296,6 +295,7 @@ export class FileWrites<Row extends { id: string }> {
     return Promise.all(
       owed.map(async (row, index) => ({
         owed: row.attempts ? { ...row, onDisk: await findOnDisk(repository.context, vaultId, row) } : row,
+        places: placesOf(row),
         stored: stored[index] ?? null,
         record: records.get(row.recordId) ?? null,
       })),

@@ -1,5 +1,6 @@
 import { stringHash } from '@/shared/stringHash'
 import type { WorkerContext } from '../../context'
+import { pathOf } from '../Fields'
 import type { Attempt, OwedWrite } from './owedWrites'
 
 /**
@@ -12,19 +13,28 @@ export async function findOnDisk(
   vaultId: string,
   { recordId, onDisk, attempts = [] }: OwedWrite,
 ): Promise<OwedWrite['onDisk']> {
-  for (const attempt of attempts.toReversed()) {
-    const found = await findAttempt(context, attempt)
-    if (found) return { ...onDisk, id: recordId, vaultId, ...found }
-  }
-  return onDisk
+  const hasText = attempts.some(({ textHash }) => textHash !== undefined)
+  const found = hasText ? await findText(context, attempts) : await findPlace(context, pathOf(onDisk), attempts)
+  return found ? { ...onDisk, id: recordId, vaultId, ...found } : onDisk
 }
 
 /** A file with another text than we wrote belongs to somebody else. */
-async function findAttempt(context: WorkerContext, { filepath, textHash, updatedAt }: Attempt): Promise<object | null> {
-  if (textHash === undefined) {
-    const { payload: exists } = await context.invoke('deviceService', 'entity:exists', { filepath })
-    return exists ? { filepath, updatedAt } : null
+async function findText(context: WorkerContext, attempts: Attempt[]): Promise<object | null> {
+  for (const { filepath, textHash } of attempts.toReversed()) {
+    const { payload: file } = await context.invoke('deviceService', 'entity:read', { filepath })
+    if (!file.failure && stringHash(file.content) === textHash) return { filepath, mdContent: file.content }
   }
-  const { payload: file } = await context.invoke('deviceService', 'entity:read', { filepath })
-  return !file.failure && stringHash(file.content) === textHash ? { filepath, mdContent: file.content } : null
+  return null
+}
+
+/**
+ * A picture or directory leaves nothing behind when it is moved, so it is at the first of its places. What lies at a later
+ * one as well can be something else, such as the directory of a deleted folder in which there was still a file.
+ */
+async function findPlace(context: WorkerContext, start: string | null, attempts: Attempt[]): Promise<object | null> {
+  for (const filepath of [start, ...attempts.map(attempt => attempt.filepath)]) {
+    const isThere = filepath && (await context.invoke('deviceService', 'entity:exists', { filepath })).payload
+    if (isThere) return attempts.findLast(attempt => attempt.filepath === filepath) ?? null
+  }
+  return null
 }
