@@ -83,6 +83,27 @@ test.each([
     merged: `<ul>${task('b', false, 'tea')}</ul><p>x</p><ul>${task('c', false, 'jam')}${task('a', true, 'milk')}</ul>`,
   },
   {
+    name: 'a line that became a task here has what was written on there',
+    base: '<p>one</p><p>milk</p>',
+    ours: `<p>one</p><ul>${task('a', false, 'milk')}</ul>`,
+    theirs: '<p>one</p><p>milk and eggs</p>',
+    merged: `<p>one</p><ul>${task('a', false, 'milk and eggs')}</ul>`,
+  },
+  {
+    name: 'an item that was indented here has what was written on there',
+    base: '<ul><li><p>one</p></li><li><p>two</p></li></ul>',
+    ours: '<ul><li><p>one</p><ul><li><p>two</p></li></ul></li></ul>',
+    theirs: '<ul><li><p>one</p></li><li><p>two typed</p></li></ul>',
+    merged: '<ul><li><p>one</p><ul><li><p>two typed</p></li></ul></li></ul>',
+  },
+  {
+    name: 'a line that was moved here has what was written on there',
+    base: '<p>one</p><p>two</p><p>three</p>',
+    ours: '<p>two</p><p>three</p><p>one</p>',
+    theirs: '<p>one typed</p><p>two</p><p>three</p>',
+    merged: '<p>two</p><p>three</p><p>one typed</p>',
+  },
+  {
     name: 'a task that was ticked here and dated there has both',
     base: `<ul>${task('a', false, 'milk')}</ul>`,
     ours: `<ul>${task('a', true, 'milk')}</ul>`,

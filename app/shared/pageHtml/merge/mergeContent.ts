@@ -2,6 +2,7 @@ import { createId } from '../../createId'
 import type { PageHtml } from '../../records'
 import { htmlOf, isContainer, isTask, readElements, taskIdOf, type PageElement, type PageNode } from './elements'
 import { mergeBlocks, mergeElement } from './mergeBlocks'
+import { withMovedLines } from './moveLines'
 
 type Blocks = readonly PageNode[]
 type Tasks = Map<string | undefined, PageElement>
@@ -14,24 +15,25 @@ type Tasks = Map<string | undefined, PageElement>
  * changed the same words, both versions stay: a person can remove what is too much, but nobody can bring back what was
  * lost.
  *
- * Tasks are joined first, by their ids, then blocks (`mergeBlocks`), and within a line its words (`mergeLines`).
+ * Lines that one side has moved are joined first (`withMovedLines`), then tasks by their ids, and then blocks
+ * (`mergeBlocks`). Within a line its words are joined (`mergeLines`).
  * `onSameWords` is called when both have changed the same words.
  */
 export function mergeContent(base: PageHtml, ours: PageHtml, theirs: PageHtml, onSameWords = () => {}): PageHtml {
   if (theirs === base || ours === theirs) return ours
   if (ours === base) return theirs
-  const pages = [readElements(base), readElements(ours), readElements(theirs)] as const
+  const pages = withMovedLines([base, ours, theirs].map(readElements), onSameWords)
   // All three pages get the joined tasks. A task that was moved here and ticked there is then only a moved one.
-  const tasks = mergeTasks(...pages, onSameWords)
+  const tasks = mergeTasks(pages, onSameWords)
   const [former, our, their] = pages.map(blocks => withTasks(blocks, tasks)) as [Blocks, Blocks, Blocks]
   const merged = mergeBlocks(former, our, their, onSameWords)
   return withEachTaskOnce(merged).map(htmlOf).join('') || '<p></p>'
 }
 
-function mergeTasks(base: Blocks, ours: Blocks, theirs: Blocks, onSameWords: () => void): Tasks {
-  const [ourTasks, theirTasks] = [findTasks(ours), findTasks(theirs)]
+function mergeTasks(pages: readonly Blocks[], onSameWords: () => void): Tasks {
+  const [tasks, ourTasks, theirTasks] = pages.map(findTasks) as [Tasks, Tasks, Tasks]
   const merged: Tasks = new Map()
-  for (const [id, task] of findTasks(base)) {
+  for (const [id, task] of tasks) {
     const [our, their] = [ourTasks.get(id), theirTasks.get(id)]
     if (!id || !our || !their || (htmlOf(our) === htmlOf(task) && htmlOf(their) === htmlOf(task))) continue
     const joined = mergeElement(task, our, their, onSameWords)
