@@ -203,6 +203,11 @@ export class Device {
     await vi.waitUntil(() => this.isSynced(), patiently)
   }
 
+  async giveUpFolder(): Promise<void> {
+    await this.window.save('', 'vaults', { id: vaultId, filepath: null })
+    await this.window.ask('database remove filepath from entities', { payload: { vaultId } })
+  }
+
   async useFolder(): Promise<void> {
     const vault = await this.window.save('', 'vaults', { id: vaultId, filepath: this.folder })
     await this.window.ask('database sync content to device', { payload: { vault } })

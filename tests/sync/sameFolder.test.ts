@@ -1,9 +1,9 @@
-import { writeFileSync } from 'node:fs'
+import { copyFileSync, renameSync, statSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { startBackend, type BackendProcess, type TestAccount } from '../harness/startBackend'
-import { Device, hastenRetries, patiently, vaultId, type Row } from './Device'
+import { Device, hastenRetries, patiently, type Row } from './Device'
 
 let backend: BackendProcess
 
@@ -39,8 +39,7 @@ interface People {
 }
 const ways: Record<string, (people: People) => Promise<void>> = {
   'gives it up for a while': async ({ laptop }) => {
-    await laptop.window.save('', 'vaults', { id: vaultId, filepath: null })
-    await laptop.window.ask('database remove filepath from entities', { payload: { vaultId } })
+    await laptop.giveUpFolder()
     await changeNames(laptop)
     revise(laptop)
     await laptop.useFolder()
@@ -119,4 +118,51 @@ test('the file of a page is the same on every device, letter for letter', async 
   await expect.poll(() => desktop.files(), patiently).toEqual(texts)
   await laptop.writeFile('Tasks.md', `${texts['Tasks.md']}\n- [ ] glue`)
   await expect.poll(() => desktop.files()['Tasks.md'], patiently).toBe(`${texts['Tasks.md']}\n- [ ] glue`)
+})
+
+test('a file that has the time of another is a page of its own on every device', async () => {
+  const account = await backend.register()
+  const [laptop, desktop] = [
+    await Device.join(backend, account, { hasFolder: true }),
+    await Device.join(backend, account, { hasFolder: true }),
+  ]
+  onTestFinished(async () => void (await Promise.all([laptop, desktop].map(device => device.remove()))))
+  const pathOf = (name: string) => join(laptop.folder, name)
+  const haveAll = (texts: Record<string, string>) =>
+    vi.waitFor(async () => {
+      for (const device of [laptop, desktop]) {
+        expect(await device.isSynced()).toBe(true)
+        expect(device.files()).toEqual(texts)
+      }
+    }, patiently)
+
+  await laptop.save('documents', page('march', { content: '<p>Hours: 40</p>' }))
+  await haveAll({ 'march.md': 'Hours: 40\n' })
+  const { mtime } = statSync(pathOf('march.md'))
+  copyFileSync(pathOf('march.md'), pathOf('april.md'))
+  utimesSync(pathOf('april.md'), mtime, mtime)
+  const [vault] = await laptop.window.list('', 'vaults')
+  const { now } = Date
+  const clock = vi.spyOn(Date, 'now')
+  // For some seconds another sync program might take it away again.
+  for (const later of [0, 12_000]) {
+    clock.mockImplementation(() => now() + later)
+    await laptop.window.ask('database load vault changes', { payload: vault })
+  }
+  clock.mockRestore()
+  await wait(1000)
+  await haveAll({ 'april.md': 'Hours: 40\n', 'march.md': 'Hours: 40\n' })
+
+  // A program that writes many files gives several one time. Their pages can still reach the cloud one after the other.
+  writeFileSync(pathOf('.rain'), 'None this week\n')
+  const { birthtime } = statSync(pathOf('.rain'))
+  writeFileSync(pathOf('april.md'), 'Hours: 12\n')
+  utimesSync(pathOf('april.md'), birthtime, birthtime)
+  await laptop.window.ask('database load vault changes', { payload: vault })
+  await haveAll({ 'april.md': 'Hours: 12\n', 'march.md': 'Hours: 40\n' })
+  await laptop.giveUpFolder()
+  renameSync(pathOf('.rain'), pathOf('rain.md'))
+  await laptop.useFolder()
+  await wait(1000)
+  await haveAll({ 'april.md': 'Hours: 12\n', 'march.md': 'Hours: 40\n', 'rain.md': 'None this week\n' })
 })

@@ -1,4 +1,4 @@
-import { partition, pick, sortBy, uniqBy } from 'lodash-es'
+import { maxBy, partition, pick, sortBy, uniqBy } from 'lodash-es'
 import { joinContent } from '@/shared/pageHtml/merge/joinContent'
 import {
   attachmentPathBase,
@@ -118,8 +118,9 @@ async function listFormerHolders(
   const known = rows.flatMap(row => {
     const byPath = formerPlaces.holderOf(paths.get(row.id) ?? '', readFileIdTime(row.id) ?? 0)
     const times = tableName === 'documents' ? [row.createdAt, row.updatedAt].map(timeOf) : []
-    const byTime = times.flatMap(time => formerPlaces.holderAt(time) ?? []).find(id => id !== row.id)
-    return byPath || byTime ? { row, byPath, byTime } : []
+    const time = times.find(time => ![undefined, row.id].includes(formerPlaces.holderAt(time))) ?? 0
+    const byTime = formerPlaces.holderAt(time)
+    return byPath || byTime ? { row, byPath, byTime, time } : []
   })
   if (known.length === 0) return new Map()
   const stored = new Set(
@@ -128,19 +129,30 @@ async function listFormerHolders(
   const ids = known.flatMap(({ byPath = [], byTime = [] }) => [byPath, byTime].flat())
   const holders = new Map((await repository.listByIds(vaultId, ids)).map(holder => [holder.id, holder]))
   return new Map(
-    known.map(({ row, byPath = '', byTime = '' }) => {
+    known.map(({ row, byPath = '', byTime = '', time }) => {
       if (stored.has(row.id)) return [row.id, []]
       const [former, same] = [holders.get(byPath), holders.get(byTime)]
       const twins: Twin[] = []
       if (former && isTwin(row, former) && sharesLine(row, former))
         twins.push({ ...former, place: pick(former, placeFields) })
-      if (same && [row, same].some(({ id }) => readFileIdTime(id) !== null)) {
+      if (same && beganAsOne(row, same, time)) {
         const later = timeOf(row.updatedAt) > timeOf(same.updatedAt) ? row : same
         twins.push({ ...same, place: pick(later, placeFields) })
       }
       return [row.id, twins]
     }),
   )
+}
+
+/**
+ * Whether one of two records that had this time began with the file of the other. A copy that somebody makes beside a file
+ * begins later, and a program that writes many files gives several one time.
+ */
+function beganAsOne(row: SyncedRecord, holder: SyncedRecord, time: number): boolean {
+  const copy = maxBy([row, holder], ({ id }) => readFileIdTime(id) ?? 0)!
+  if (readFileIdTime(copy.id) === null || timeOf(copy.createdAt) !== time) return false
+  const isBlank = [row, holder].some(record => linesOf(bodyOf(record, 'content')).length === 0)
+  return isBlank || isSame(row['title'], holder['title']) || sharesLine(row, holder)
 }
 
 /** Somebody may have given the free name to a new page. */
