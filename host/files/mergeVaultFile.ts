@@ -74,7 +74,7 @@ function writeOver(
   const date = before?.metadata.updatedAt ?? record.metadata.updatedAt
   const former = before && createHeader(before.metadata, date)
   const metadata = { ...before?.metadata, ...definedFields(record.metadata) }
-  if (!kept) return serializeEntity(createHeader(metadata, date), content)
+  if (!kept) return withReturnsOf(content, serializeEntity(createHeader(metadata, date), content), content)
 
   const theirs = kept.header.replaceAll('\r\n', '\n')
   const header =
@@ -90,11 +90,13 @@ function writeOver(
 function inStyleOf(file: StoredFile, isSameHeader: boolean, text: string, content: string): string {
   const former = file.text.slice(0, file.text.length - file.content.length)
   if (file.header && isSameHeader && (former.endsWith('\n') || !content)) return former + content
+  return (former.startsWith('\uFEFF') ? '\uFEFF' : '') + withReturnsOf(file.text, text, content)
+}
+
+/** The header gets the line ends of that model. */
+function withReturnsOf(model: string, text: string, content: string): string {
   const start = text.slice(0, text.length - content.length)
-  const usesReturns = /^[^\n]*\r\n/.test(file.text)
-  return (
-    (former.startsWith('\uFEFF') ? '\uFEFF' : '') + (usesReturns ? start.replace(/\r?\n/g, '\r\n') : start) + content
-  )
+  return (/^[^\n]*\r\n/.test(model) ? start.replace(/\r?\n/g, '\r\n') : start) + content
 }
 
 function definedFields(metadata: FileMetadata): FileMetadata {

@@ -112,6 +112,7 @@ test('the file of a page is the same on every device, letter for letter', async 
   const texts = {
     'Tasks.md': '- [ ] hammer\n- [x] nails',
     'Marks.md': '---\ntags: [a]\n---\n* one\n* two\n\nTitle\n=====\n\n__bold__ [site][a]\n\n[a]: https://example.org\n',
+    'Returns.md': '---\r\ntags: [a]\r\n---\r\none\r\n\r\ntwo\r\n',
     'Links.md': 'See [[Tasks]] and ![](Pictures/a.png)\n\n\nend',
   }
   for (const [name, text] of Object.entries(texts)) await laptop.writeFile(name, text)
