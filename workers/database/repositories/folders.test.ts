@@ -220,20 +220,29 @@ test('a folder that another device deletes leaves the images of pages elsewhere,
   expect(files()).toContain('mine.png')
 })
 
-test('the directory of a deleted folder goes with the last file that was still in it', async () => {
-  await window.save(vault.id, 'images', { id: 'mine', entityId: 'low', name: 'mine.png', ext: 'png', data: 'a' })
-  await savePage({ id: 'low', projectId: null })
-  await vi.waitFor(() => expect(files()).toEqual(expect.arrayContaining(['Low.md', 'Notes/Deep/mine.png'])))
-  const { Projects, Images } = window.controller
-  const preparing = vi.spyOn(Projects, 'prepareRemoteDeletion').mockResolvedValue()
-  await receiveFromCloud(window, vault.id, 'projects', { deletedIds: ['deep'] })
-  preparing.mockRestore()
-  expect(window.sentTo('deviceService project:delete')).toEqual([])
+test.each(['file', 'picture, whose file is missing'])(
+  'the directory of a deleted folder goes with the last %s that was still in it',
+  async last => {
+    await window.save(vault.id, 'images', { id: 'mine', entityId: 'low', name: 'mine.png', ext: 'png', data: 'a' })
+    await savePage({ id: 'low', projectId: null })
+    await vi.waitFor(() => expect(files()).toEqual(expect.arrayContaining(['Low.md', 'Notes/Deep/mine.png'])))
+    const { Projects, Images } = window.controller
+    const preparing = vi.spyOn(Projects, 'prepareRemoteDeletion').mockResolvedValue()
+    await receiveFromCloud(window, vault.id, 'projects', { deletedIds: ['deep'] })
+    preparing.mockRestore()
+    expect(window.sentTo('deviceService project:delete')).toEqual([])
 
-  await Images.moveBesidePages(vault.id, await Images.list(vault.id))
-  const filepath = `${vault.filepath}/Notes/Deep`
-  expect(window.sentTo('deviceService project:delete')).toMatchObject([{ filepath, files: [] }])
-})
+    const filepath = `${vault.filepath}/Notes/Deep`
+    if (last !== 'file') {
+      vi.spyOn(console, 'warn').mockReturnValue()
+      window.disk.files.delete(`${filepath}/mine.png`)
+      vi.spyOn(Images.bytes, 'readBytes').mockResolvedValue(null)
+      await window.save(vault.id, 'images', { id: 'mine', remoteUri: '/mine' }, { writeToDevice: false })
+    }
+    await Images.moveBesidePages(vault.id, await Images.list(vault.id))
+    expect(window.sentTo('deviceService project:delete')[0]).toMatchObject({ filepath, files: [] })
+  },
+)
 
 test('the directory of a deleted folder goes also with the last folder that was still in it', async () => {
   await savePage({ id: 'top', projectId: null })

@@ -225,18 +225,22 @@ export class FileWrites<Row extends { id: string }> {
     failures.push(...jobs.flatMap(({ failure }) => failure ?? []))
     const written = jobs.filter(job => !job.failure)
     if (written.length > 0) this.repository.context.$deviceService.folders.hastenOwedWrites(vaultId)
-    await this.removeLeftDirectories(vaultId, written)
+    await this.removeLeftDirectories(vaultId, jobs)
     const changedAgain = await this.clear(vaultId, written)
     // Kept after an unanswered write: the next change has to know that the file may hold that text.
     for (const { owed, isUnanswered } of jobs) if (!isUnanswered) this.current.delete(`${vaultId}/${owed.recordId}`)
     return changedAgain
   }
 
-  /** Before it is noted that the files were written: after a crash they are looked at again. */
-  private async removeLeftDirectories(vaultId: string, written: Job<Row>[]): Promise<void> {
+  /**
+   * Before it is noted that the files were written: after a crash they are looked at again. A picture that could not be
+   * written may have left as well, since its file can be missing until its bytes are here.
+   */
+  private async removeLeftDirectories(vaultId: string, jobs: Job<Row>[]): Promise<void> {
     const { placing, context } = this.repository
     if (!placing) return
-    const moves = written.map(({ owed, places, record }) => [owed.id, { from: places, to: pathOf(record) }] as const)
+    const left = jobs.filter(({ failure }) => !failure || placing === 'beside')
+    const moves = left.map(({ owed, places, record }) => [owed.id, { from: places, to: pathOf(record) }] as const)
     await context.$deviceService.Projects.removeLeft(vaultId, new Map(moves))
   }
 
