@@ -120,6 +120,7 @@ describe('accounts', () => {
     const newcomer = await withVault()
     await ask(newcomer, 'POST v/documents', { id: 'page', sharingUuid: 'of-the-deleted' })
     expect((await ask(stranger(), 'GET /api/sharing/documents/of-the-deleted')).status).toBe(404)
+    expect((await ask(newcomer, 'GET v/documents/page')).data).toMatchObject({ sharingUuid: null })
     expect((await ask(await backend.register(account.email), 'GET vaults')).data).toEqual([])
   })
 

@@ -25,6 +25,8 @@ export interface Publication extends Scope {
   link: PublicLink
 }
 
+type PublicRecord = StoredRecord & { sharingUuid: string }
+
 interface PublishedContent extends PublicContent {
   /** The events that the page shows, as it remembers them. */
   events?: SharedPage['events'] | null
@@ -47,15 +49,14 @@ export class Publications {
 
   /** Called in the transaction that writes a record: what strangers see follows it. */
   follow({ userId, vaultId }: Scope, kind: SharedKind, record: StoredRecord): void {
-    const { id, sharingUuid } = record
     this.storage.run(
       `UPDATE shares SET ${withdrawn} WHERE userId = ? AND vaultId = ? AND kind = ? AND id = ?`,
-      ...[userId, vaultId, kind, id],
+      ...[userId, vaultId, kind, record.id],
     )
-    if (typeof sharingUuid !== 'string' || !sharingUuid || record['archived'] || record['template']) return
+    if (!isPublic(record)) return
 
     const isPage = kind === 'documents'
-    const { order, content } = record
+    const { id, sharingUuid, order, content } = record
     const link = pick(record, 'id', isPage ? 'title' : 'name', 'icon', 'sharingUuid')
     // Older pages hold access tokens in the addresses of their pictures, and strangers may have read them. Such a token
     // ends, and its device gets another one.
@@ -79,13 +80,23 @@ export class Publications {
    * Whatever is put into a published folder becomes public, and stops being so when it leaves. The backend sees to
    * that, since the device that moves a page may not have heard that the folder is published. Sealed rows can only be
    * changed by devices.
+   *
+   * A record whose address belongs to another one, or to a deleted account, is not published, and must not say that it
+   * is.
    */
   settle(scope: Scope, kind: SharedKind, record: StoredRecord, before?: StoredRecord): SharingChange | null {
+    if (record['sealProof']) return null
+    if (isPublic(record) && !this.isOwn(scope, kind, record)) return { id: record.id, sharingUuid: null, sharing: null }
     const [place, placeBefore] = [placeOf(kind, record), before ? placeOf(kind, before) : null]
-    if (place === placeBefore || record['sealProof']) return null
+    if (place === placeBefore) return null
     const [address, addressBefore] = [this.folderAddress(scope, place), this.folderAddress(scope, placeBefore)]
     if (!address && !addressBefore) return null
     return settleSharing(record, { address, wasPublic: Boolean(before ? addressBefore : address) })
+  }
+
+  private isOwn({ userId }: Scope, kind: SharedKind, { id, sharingUuid }: PublicRecord): boolean {
+    const owner = this.find(kind, sharingUuid)
+    return owner?.userId === userId && owner.id === id
   }
 
   private folderAddress(scope: Scope, folderId: string | null): string | null {
@@ -249,6 +260,11 @@ export class Publications {
     )
     return rows.map(({ link }) => JSON.parse(link) as PublicLink)
   }
+}
+
+function isPublic(record: StoredRecord): record is PublicRecord {
+  const { sharingUuid, archived, template } = record
+  return typeof sharingUuid === 'string' && sharingUuid !== '' && !archived && !template
 }
 
 function placeOf(kind: SharedKind, record: StoredRecord): string | null {
