@@ -110,6 +110,9 @@ test('so do an image, a task, a folder and a deletion', async () => {
       new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
     )
   })
+  // It comes after its page, and is not said to be missing until then.
+  const shown = await desktop.waitForSelector('.image-row :is(.missing, img)')
+  expect(await shown!.evaluate(({ tagName }) => tagName)).toBe('IMG')
   await showsImage(desktop)
   await eventually(async () =>
     expect((await readdir(application.folder, { recursive: true })).join()).toMatch(/moon.*\.png/),

@@ -12,6 +12,9 @@ import { letGo, loadPicture } from './loadPicture'
 /** Milliseconds before each further attempt. */
 const PAUSES = [1000, 3000, 10_000, 30_000, 60_000]
 
+/** Milliseconds. From the cloud an image can come later than its page. Until then nothing is said to be missing. */
+const PATIENCE = 5000
+
 interface ShownImage {
   node: { attrs: Record<string, unknown> }
   context: { services: AppServices; documentId: string | null }
@@ -72,6 +75,13 @@ export function useImageSource(props: ShownImage) {
   }
 
   let shownId: string | null = null
+  let giveUp: ReturnType<typeof setTimeout> | undefined
+
+  function noteFound(address: string): void {
+    const mayCome = !address && attributes.value.id && vaults.active?.type === 'remote'
+    if (mayCome) giveUp ??= setTimeout(() => (isAwaited.value = false), PATIENCE)
+    else isAwaited.value = false
+  }
 
   /**
    * Shows the image. The former one stays until the new one has loaded, so that nothing flickers. An image that the
@@ -84,7 +94,7 @@ export function useImageSource(props: ShownImage) {
       // What is known at once is shown at once.
       const address = typeof found === 'string' ? found : await found
       if (isOutdated()) return letGo(address)
-      isAwaited.value = false
+      noteFound(address)
       if (!src.value || shownId !== id) src.value = address
       shownId = id
 
@@ -110,7 +120,10 @@ export function useImageSource(props: ShownImage) {
   )
 
   watch(src, (_next, former) => letGo(former))
-  onScopeDispose(() => letGo(src.value))
+  onScopeDispose(() => {
+    clearTimeout(giveUp)
+    letGo(src.value)
+  })
 
   return { src, isAwaited, isLoading: computed(() => props.node.attrs.loading === true && !record.value) }
 }
