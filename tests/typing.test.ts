@@ -79,7 +79,11 @@ test('what is typed while an import has yet to bring the text of a page is writt
   await type('new ')
   // Longer than other keys are held back.
   await wait(5500)
+  await page.click('[aria-label="Pages"] [title="Baltic"] .name')
+  await type('other ')
+  await eventually(async () => expect(await placeOf('other two')).toBe('text'))
   await show({ content: '<p>words</p>' })
+  await openPage(page, 'Delos')
   await page.waitForSelector('.ProseMirror ::-p-text(new words)')
 })
 

@@ -1,23 +1,15 @@
 import { onBeforeUnmount, onMounted } from 'vue'
 import { useServices } from '@/services'
-import { TabType } from '@/shared/constants'
 import { hasModifier, isWriting } from '@/ui/focus/fields'
 import { giveToText } from '@/ui/focus/heldKeys'
 import { expectText, isTextLeft, wasFocusedByPointer } from '@/ui/focus/writing'
 import { pressesFocusedControl } from '../shortcuts/focusedControl'
-import { pageShownIn } from '../tabs/tabTitle'
+import { expectedTextIn } from './expectedTextIn'
 
 /** What is typed while no field has the focus, and nothing else has a use for it, is written in the shown page. */
 export function useStrayKeys(): void {
   const { tabs } = useServices()
-  expectText(
-    () => [TabType.DOCUMENT, TabType.MY_DAY].some(type => type === tabs.activeTab()?.type),
-    () => {
-      const tab = tabs.activeTab()
-      const page = tab && pageShownIn(tab)
-      return Boolean(page && (page.awaitsText || page.content === undefined))
-    },
-  )
+  expectText(() => expectedTextIn(tabs.activeTab()))
 
   function catchKey(event: KeyboardEvent): void {
     if (event.defaultPrevented || event.isComposing || event.key.length !== 1 || hasModifier(event) || isWriting())

@@ -11,9 +11,9 @@ export function pageOfTab(entityId: string) {
 }
 
 /** The page in which a person writes when they write in the tab. */
-export function pageShownIn({ entityId, type, data, defaultData }: Tab): Document | null {
-  if (type !== TabType.MY_DAY) return pageOfTab(entityId)
-  return useDocumentStore().byDailyDoc(toDayKey(shownDay({ ...defaultData, ...data })))
+export function pageShownIn(tab: Tab): Document | null {
+  if (tab.type !== TabType.MY_DAY) return pageOfTab(tab.entityId)
+  return useDocumentStore().byDailyDoc(toDayKey(dayOf(tab)))
 }
 
 /** What the header and the tab itself say. */
@@ -22,7 +22,7 @@ export function tabTitle(tab: Tab | null, entities: AppServices['entities']): st
     case TabType.DOCUMENT:
       return pageTitle(tab.entityId)
     case TabType.MY_DAY:
-      return `My Day - ${dailyDocTitleFromDate(shownDay({ ...tab.defaultData, ...tab.data }))}`
+      return `My Day - ${dailyDocTitleFromDate(dayOf(tab))}`
     case TabType.JIRA_APP:
       return 'Jira'
     case TabType.GITHUB_APP:
@@ -58,6 +58,10 @@ function pageTitle(entityId: string): string {
 }
 
 /** The day that a tab of My Day stands on. */
+export function dayOf({ defaultData, data }: Tab): Date {
+  return shownDay({ ...defaultData, ...data })
+}
+
 export function shownDay({ date }: TabData): Date {
   return date instanceof Date ? date : new Date()
 }

@@ -1,15 +1,26 @@
-import { remove } from 'lodash-es'
 import { hasModifier, isWriting } from './fields'
 import { HeldPress } from './HeldPress'
-import { isTextAwaited, isTextMissing, isTextOnItsWay, returnToText, whenArrived } from './writing'
+import {
+  expectedText,
+  isTextAwaited,
+  isTextOnItsWay,
+  returnToText,
+  whenArrived,
+  whenAwaitedTextHasCaret,
+  type ExpectedText,
+} from './writing'
 
 /** Milliseconds. If nothing has opened by then, the keys are released, so that a failure never blocks the keyboard. */
 const LONGEST_WAIT = 5000
 
-/** Milliseconds. If a text is there and its editor has not come by then, what was typed for it has no place. */
+/** Milliseconds. If a text is there and its editor has not come by then, it does not come at all. */
 const LONGEST_LOAD = 30_000
 
 const held: (KeyboardEvent | HeldPress)[] = []
+/** What was typed for a text that takes longer than keys are held back. Clicks and other keys no longer wait for it. */
+const forText: KeyboardEvent[] = []
+/** How many texts do not have yet what was typed for them. */
+let unwritten = 0
 let holders = 0
 /** From the moment in which a held click began until the browser has told all of it. */
 let isPressHeld = false
@@ -35,7 +46,11 @@ export async function typeAhead<Result>(action: () => Promise<Result>, longestWa
  * field has the focus.
  */
 export function giveToText(key: KeyboardEvent): boolean {
-  const isBehindOthers = key.isTrusted && held.length > 0
+  if (forText.length > 0 && isTextAwaited()) {
+    forText.push(key)
+    return true
+  }
+  const isBehindOthers = key.isTrusted && held.length + forText.length > 0
   if (!isBehindOthers && returnToText()) return true
   if (!isBehindOthers && !isTextOnItsWay()) return false
   hold(key)
@@ -62,7 +77,7 @@ function holdKeys(longestWait = LONGEST_WAIT): () => void {
 
 /** Whether something that was typed is not written anywhere yet. */
 export function areKeysHeld(): boolean {
-  return held.length > 0
+  return held.length > 0 || unwritten > 0
 }
 
 /**
@@ -96,12 +111,9 @@ function holdClick(event: MouseEvent): void {
 async function pressHeldKeys(): Promise<void> {
   // One of these keys, such as Enter, may begin another action that holds back the rest.
   while (holders === 0 && held.length > 0) {
-    if (isTextAwaited()) {
-      await awaitText()
-      continue
-    }
     const next = held.shift()!
     if (next instanceof HeldPress) next.repeat()
+    else if (isTextAwaited()) keepForText(next)
     else pressAgain(next)
     // Between real keys the window has time to react, so the same is given here.
     await new Promise(resolve => setTimeout(resolve))
@@ -109,17 +121,31 @@ async function pressHeldKeys(): Promise<void> {
   if (holders === 0) window.removeEventListener('keydown', hold, { capture: true })
 }
 
-/**
- * On a slow machine the text for which somebody has typed can take long. The letters wait for it, but clicks and other
- * keys do not.
- */
-async function awaitText(): Promise<void> {
-  window.removeEventListener('keydown', hold, { capture: true })
-  for (const press of remove(held, next => next instanceof HeldPress)) (press as HeldPress).repeat()
-  const giveUp = setInterval(() => isTextMissing() || (held.length = 0), LONGEST_LOAD)
-  await whenArrived()
-  clearInterval(giveUp)
-  window.addEventListener('keydown', hold, { capture: true })
+function keepForText(key: KeyboardEvent): void {
+  forText.push(key)
+  if (forText.length === 1) void writeWhenThere(expectedText()!)
+}
+
+/** What was typed for a text belongs to it, also when the person has gone to another page before it came. */
+async function writeWhenThere({ add }: ExpectedText): Promise<void> {
+  unwritten++
+  try {
+    const isThere = await whenAwaitedTextHasCaret(LONGEST_LOAD)
+    const keys = forText.splice(0)
+    if (!isThere) return await add(textOf(keys))
+    held.unshift(...keys)
+    window.addEventListener('keydown', hold, { capture: true })
+    void pressHeldKeys()
+  } finally {
+    unwritten--
+  }
+}
+
+function textOf(keys: KeyboardEvent[]): string {
+  return keys.reduce((text, { key }) => {
+    if (key === 'Backspace') return text.slice(0, -1)
+    return text + (key === 'Enter' ? '\n' : key.length === 1 ? key : '')
+  }, '')
 }
 
 /**

@@ -1,4 +1,4 @@
-import { computed, shallowReactive, shallowRef } from 'vue'
+import { computed, shallowReactive, shallowRef, watch } from 'vue'
 import { isBelowLayer } from '../layers/layerStack'
 import { fieldAt, isWriting } from './fields'
 
@@ -24,6 +24,16 @@ export interface PageText {
   focus: () => void
 }
 
+/** The text that the active tab has or will have. */
+export interface ExpectedText {
+  /** The same for as long as the tab shows the same page. */
+  place: string
+  /** An import can take minutes to bring a text. */
+  isMissing: boolean
+  /** Adds what was typed for it, although the person has gone elsewhere. */
+  add: (typed: string) => Promise<void>
+}
+
 const texts = shallowReactive(new Set<PageText>())
 const focused = shallowRef<Element | null>(null)
 const wasLeft = shallowRef(false)
@@ -31,9 +41,7 @@ const wasLeft = shallowRef(false)
 const clicked = new WeakSet<Element>()
 let isPointerInUse = false
 let isHeld = false
-let isTextExpected = (): boolean => false
-/** An import can take minutes to bring a text. */
-export let isTextMissing = (): boolean => false
+export let expectedText = (): ExpectedText | null => null
 
 /** Whether the caret is in the text of a page. */
 export const isTextWritten = computed(() => [...texts].some(text => focused.value && text.element() === focused.value))
@@ -94,24 +102,44 @@ export function registerText(text: PageText): () => void {
   return () => void texts.delete(text)
 }
 
-/**
- * Sets how to find out whether the active tab will have a text. Its editor may still be loading, or the text itself may
- * be missing.
- */
-export function expectText(isExpected: () => boolean, isMissing: () => boolean): void {
-  isTextExpected = isExpected
-  isTextMissing = isMissing
+/** Sets how to find out which text the active tab will have. Its editor or the text itself may still be loading. */
+export function expectText(find: typeof expectedText): void {
+  expectedText = find
 }
 
 const shownText = (): PageText | undefined => [...texts].find(text => text.isShown())
 
 export function isTextOnItsWay(): boolean {
-  return isTextExpected() && !shownText()
+  return expectedText() !== null && !shownText()
 }
 
 /** Whether a letter that is typed now is meant for a text that is still loading. */
 export function isTextAwaited(): boolean {
   return isTextOnItsWay() && !isWriting() && !isBelowLayer(document.body)
+}
+
+/**
+ * Resolves when the caret is in the text that is awaited now. Answers false if the person has gone to another page
+ * instead, or if the text is there and its editor does not come.
+ */
+export function whenAwaitedTextHasCaret(longestLoad: number): Promise<boolean> {
+  const awaited = expectedText()?.place
+  const isLeft = () => expectedText()?.place !== awaited
+  const hasCaret = () => focused.value !== null && shownText()?.element() === focused.value
+  return new Promise(resolve => {
+    const stop = watch(
+      () => isLeft() || hasCaret(),
+      () => end(!isLeft()),
+      { flush: 'sync' },
+    )
+    const giveUp = setInterval(() => expectedText()?.isMissing || end(false), longestLoad)
+
+    function end(isThere: boolean): void {
+      stop()
+      clearInterval(giveUp)
+      resolve(isThere)
+    }
+  })
 }
 
 /**
