@@ -153,3 +153,32 @@ test('commands and settings do what they say', async () => {
   await press('Enter')
   await page.waitForSelector('[role=dialog] ::-p-text(Quick search)')
 })
+
+test.each([
+  {
+    how: 'the bar',
+    title: 'Quartz',
+    async reach(title: string) {
+      await search('bar', title)
+      await press('Enter')
+      await expectShown(title)
+    },
+  },
+  {
+    how: 'a link',
+    title: 'Weekly planning',
+    async reach(title: string) {
+      await page.waitForSelector('.ProseMirror:focus')
+      await page.keyboard.type(`[[${title}]] `)
+      await page.waitForSelector(`.ProseMirror .inline-document-link ::-p-text(${title})`)
+    },
+  },
+])('right after a start, $how finds a page by its name and makes no second one', async ({ title, reach }) => {
+  await application.restart()
+  page = application.page
+  await page.waitForSelector('.tab-info .title')
+  await reach(title)
+  await exposeServices(page)
+  const titles = await page.evaluate(() => window.services.entities.page.list().map(({ title }) => title))
+  expect(titles.filter(each => each === title)).toHaveLength(1)
+})

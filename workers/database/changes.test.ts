@@ -3,6 +3,11 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { Vault } from '@/shared/records'
 import { TestWindow } from './testing/TestWindow'
 
+interface Told {
+  index: string
+  entity: { title: string }[]
+}
+
 let window: TestWindow
 let vault: Vault
 
@@ -13,6 +18,7 @@ beforeEach(async () => {
 afterEach(() => window.kill())
 
 const UPDATES = 'store dispatch:document/indexedDBUpdate'
+const HEADS = 'searchService search index heads'
 const DELETES = 'store dispatch:document/indexedDBDelete'
 const pages = (count: number, fields = {}) =>
   Array.from({ length: count }, (_, index) => ({
@@ -148,6 +154,21 @@ test('search gets the markdown of a page, the converters no text at all', async 
   const texts = indexed.filter(({ type }) => type === 'document').flatMap(({ entity }) => entity)
   expect(texts.length).toBeGreaterThan(0)
   for (const record of texts) expect(Object.keys(record)).not.toEqual(expect.arrayContaining(['content']))
+})
+
+test('whoever searches right after a start learns the name of every page, also of one that is sealed', async () => {
+  await saveMany([
+    ...pages(3),
+    { id: 'sealed', title: 'Diary', content: 'secret', encryptedData: 'x', projectId: null },
+  ])
+  await window.kill()
+  window = await TestWindow.open(window.disk)
+  const payload = { vaultId: vault.id }
+  await window.ask('database list', { table: 'documents', payload: { ...payload, cursor: null, limit: 1 } })
+  expect(await window.ask('database tell names', { table: 'documents', payload })).toBe(true)
+  const told = [...window.sentTo('searchService search initial index'), ...window.sentTo(HEADS)] as Told[]
+  const names = told.flatMap(({ index, entity }) => (index === 'document' ? entity.map(({ title }) => title) : []))
+  expect([...new Set(names)].toSorted()).toEqual(['0', '1', '2', 'Diary'])
 })
 
 test.each([

@@ -69,6 +69,11 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
         inTable(asked, (_, vaultId) => controller.Documents.listRead(vaultId, cursor, limit), []),
       ),
     'database list unsafe': asked => inTable(asked, (_, vaultId) => listUnsafe(context, vaultId), []),
+    'database tell names': async ({ table, vaultId = '' }) => {
+      if (await vaults.isLocked(vaultId)) return false
+      await inTable({ table, vaultId }, ({ indexes }) => indexes.tellNames(vaultId))
+      return true
+    },
     'database list by ids': ({ ids, ...asked }) =>
       inTable(asked, (repository, vaultId) => repository.listByIds(vaultId, ids), []),
     'database list by query': ({ query, ...asked }) =>

@@ -2,7 +2,7 @@ import type { Interaction, QueryOptions, SearchResponse } from '@/shared/bus/req
 import { SearchIndex } from '@/shared/constants'
 import { isProjectRecord } from '@/shared/recordKinds'
 import type { Document } from '@/shared/records'
-import { giveWay } from '@/shared/timing'
+import { createTurns, giveWay } from '@/shared/timing'
 import { extractFields } from './fields/extractFields'
 import { FolderPaths } from './fields/FolderPaths'
 import type { SourceRecord } from './fields/IndexFields'
@@ -40,6 +40,7 @@ export class SearchEngine {
    */
   private readonly removedKeys = new Set<string>()
   private loadingBatches = 0
+  private readonly inTurn = createTurns()
 
   constructor(private readonly reportError: (error: unknown) => void) {}
 
@@ -51,10 +52,16 @@ export class SearchEngine {
 
   /**
    * Adds records that are not known yet, in chunks, so that queries and changes need not wait. Heads are records
-   * without their texts: pages can be found by their titles at once, and come a second time with their texts.
+   * without their texts: pages can be found by their titles at once, and come a second time with their texts. Resolves
+   * when these records and all before them are known.
    */
   async indexInitial(kind: SearchIndex, records: SourceRecord[], areHeads = false): Promise<void> {
     this.loadingBatches += 1
+    await this.inTurn(() => this.addUnknown(kind, records, areHeads))
+    this.loadingBatches -= 1
+  }
+
+  private async addUnknown(kind: SearchIndex, records: SourceRecord[], areHeads: boolean): Promise<void> {
     for (const [position, record] of records.entries()) {
       if (position > 0 && position % INITIAL_CHUNK === 0) await giveWay()
       const keys = keysOf(kind, record)
@@ -63,7 +70,6 @@ export class SearchEngine {
         keys.some(key => (areHeads ? this.records.has(key) : this.records.hasText(key)) || this.removedKeys.has(key))
       if (!isKnown) this.put(kind, record, false, areHeads)
     }
-    this.loadingBatches -= 1
   }
 
   remove(kind: SearchIndex, records: SourceRecord | SourceRecord[]): void {

@@ -24,7 +24,7 @@ export class SearchWorkerService extends WorkerService {
       this.rehearseSoon()
       void this.engine.indexInitial(index, entity)
     },
-    'search index heads': ({ index, entity }) => void this.engine.indexInitial(index, entity, true),
+    'search index heads': ({ index, entity }) => this.engine.indexInitial(index, entity, true),
     'search remove': ({ index, entity }) => this.engine.remove(index, entity),
     'search remove vault': ({ vaultId }) => this.engine.removeVault(vaultId),
     'search query': ({ query, options }) => this.engine.search(query, options),

@@ -57,7 +57,7 @@ export async function openSearchRow(
     }
     default:
       // A tab for a page that is not there would begin a new one.
-      if (await isPageThere(row.id)) await open(row.id, TabType.DOCUMENT, placeInText(row))
+      if (await useDocumentStore().isThere(row.id)) await open(row.id, TabType.DOCUMENT, placeInText(row))
   }
 }
 
@@ -68,10 +68,4 @@ function placeInText({ match = {}, highlights }: SearchRow): TabData {
   // The index keeps parts of what is one word here, such as any in Japanese.
   const term = Object.keys(match).find(each => each.startsWith(marked)) ?? marked
   return { match: { [term]: ['content'], [marked]: ['content'], ...match } }
-}
-
-async function isPageThere(id: string): Promise<boolean> {
-  const pages = useDocumentStore()
-  if (!pages.byId(id)) await pages.whenRead()
-  return Boolean(pages.byId(id))
 }

@@ -21,6 +21,7 @@ export async function querySearch(
   // At a start, the search is there before the vault is.
   if (!vault) return { rows: [], isIndexing: true }
   const documents = useDocumentStore()
+  await documents.whenFindable()
   const hasNews = !documents.isSaved() && (await storeTitles())
   const response = await serviceRegistry.invoke(ServiceKey.SEARCH, SearchOperation.QUERY, {
     query,

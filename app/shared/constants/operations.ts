@@ -64,6 +64,7 @@ export const DatabaseOperation = {
   LIST_HEADS: 'database list heads',
   LIST_READ: 'database list read',
   LIST_UNSAFE: 'database list unsafe',
+  TELL_NAMES: 'database tell names',
   LIST_BY_IDS: 'database list by ids',
   LIST_BY_QUERY: 'database list by query',
   RETRIEVE: 'database retireve',

@@ -14,6 +14,8 @@ const READ_AT_ONCE = 50
 /** As many as the window can take in at once without a noticeable pause. */
 const HEADS_AT_ONCE = 500
 const PAUSE_AFTER_FAILURE = 3000
+/** Milliseconds. After a failure no answer comes, and the search goes on with what it knows. */
+const LONGEST_NAMING = 10_000
 
 /** With its text, or with what was found in that. */
 type ListedPage = Document<StoredDateObject>
@@ -30,6 +32,8 @@ type ListedPage = Document<StoredDateObject>
  */
 export function createPageLoading(services: AppServices, { pages, maps }: PageTables) {
   let latestLoad = 0
+  /** Settles when the search knows the names of all pages that were stored when this was asked. */
+  let naming: Promise<unknown> | null = null
   /** Pages that were deleted since the vault was opened. A batch that was read before that must not bring them back. */
   const deletedIds = new Set<string>()
   /** Of these, the pages that are still shown, until their readers leave them. */
@@ -40,6 +44,7 @@ export function createPageLoading(services: AppServices, { pages, maps }: PageTa
 
   function cancelLoad(): void {
     latestLoad++
+    naming = null
   }
 
   /**
@@ -183,6 +188,19 @@ export function createPageLoading(services: AppServices, { pages, maps }: PageTa
   }
 
   /**
+   * Resolves when the search finds every page by its name. Before that, one that it does not find would be made a second
+   * time.
+   */
+  async function whenFindable(): Promise<void> {
+    const vaultId = useKnownVaults().activeVaultId
+    if (!vaultId) return
+    const { database } = services.workers
+    const asked = (naming ??= database.request(DatabaseOperation.TELL_NAMES, 'documents', vaultId, {}, LONGEST_NAMING))
+    const isDone = await asked.catch((error: unknown) => console.error('The search may not know all pages', error))
+    if (!isDone && naming === asked) naming = null
+  }
+
+  /**
    * Fetches the page of a day before its turn, and the template from which a new one would be made. Answers false if
    * the vault was left or read anew meanwhile.
    */
@@ -239,6 +257,7 @@ export function createPageLoading(services: AppServices, { pages, maps }: PageTa
     receiveDay,
     listOfDay,
     textOf,
+    whenFindable,
     wantedIds,
     deletedIds,
     removedIds,

@@ -87,6 +87,12 @@ export const useDocumentStore = defineStore('document', () => {
     return vaultId !== null && loading.receiveByIds(vaultId, ids)
   }
 
+  /** Whether there is such a page. The search may have found one that is still on its way into the window. */
+  async function isThere(id: string): Promise<boolean> {
+    if (!tables.pages.get(id) && !(await fetchEarly([id]))) await whenTrue(isRead)
+    return tables.pages.get(id) !== null
+  }
+
   /** The page of a day with its text; where there is none, a new one is made. */
   async function openDay(day: string): Promise<Document | null> {
     const vaultId = useKnownVaults().activeVaultId
@@ -155,7 +161,9 @@ export const useDocumentStore = defineStore('document', () => {
      */
     isRead: computed((): boolean => isRead.value),
     whenRead: (): Promise<void> => whenTrue(isRead),
+    whenFindable: loading.whenFindable,
     fetchEarly,
+    isThere,
     /** Gives the text of a page, also if it is still on its way. Null when there is no such page. */
     textOf: loading.textOf,
 

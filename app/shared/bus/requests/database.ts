@@ -39,6 +39,8 @@ export interface DatabaseOperations {
   'database list read': Request<InTable & { cursor: string | null; limit: number }, StoredFields[]>
   /** The ids of the pages with a text that neither the vault's folder nor the cloud has. */
   'database list unsafe': Request<InTable, string[]>
+  /** Answers when the search finds all records by their names. False if the vault is locked. */
+  'database tell names': Request<InTable, boolean>
   'database list by ids': Request<InTable & { ids: string[] }, StoredFields[]>
   'database list by query': Request<InTable & { query: DatabaseQuery }, StoredFields[]>
   'database retireve': Request<InTable & { id: string }, StoredFields | null>

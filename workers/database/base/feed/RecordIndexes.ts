@@ -1,5 +1,7 @@
+import { chunk } from 'lodash-es'
 import type { IndexedRecord } from '@/shared/bus/requests/utils'
 import { ChangeType, type ChangeRecord } from '@/shared/records'
+import type { Database } from '../../layer/Database'
 import type { BaseIndexedDB } from '../BaseIndexedDB'
 import { fieldOf, pathOf, type CommonFields } from '../Fields'
 import { wholeRecord, type Draft } from '../records/Draft'
@@ -9,7 +11,7 @@ type Settings = 'context' | 'contentKey' | 'searchIndex' | 'vectorIndex' | 'pars
 type Hooks = 'initialIndexFilter' | 'initialPostprocess'
 type IndexedTable<Row extends { id: string }> = Pick<
   BaseIndexedDB<Row>,
-  Settings | Hooks | 'vault' | 'table' | 'list' | 'listByIds'
+  Settings | Hooks | 'database' | 'vault' | 'table' | 'list' | 'listHeads' | 'listByIds'
 >
 
 /** Few enough that a save does not wait long for the reading before it. */
@@ -22,6 +24,8 @@ export class RecordIndexes<Row extends { id: string }> {
   private readonly changed = new Map<string, Row[]>()
   /** While a vault's indexes are being filled: the ids that they have already. */
   private readonly fillings = new Map<string, Set<string>>()
+  /** The vaults whose indexes have everything. */
+  private readonly filled = new WeakSet<Database>()
 
   constructor(private readonly repository: IndexedTable<Row>) {
     this.searchBatch = new SearchBatch(repository.context)
@@ -46,6 +50,7 @@ export class RecordIndexes<Row extends { id: string }> {
         this.offer(vaultId, await repository.list(vaultId, undefined, undefined, cursor, READ_AT_ONCE))
         await idleTime.come()
       }
+      this.filled.add(repository.database(vaultId))
     } finally {
       if (this.fillings.get(vaultId) === taken) this.fillings.delete(vaultId)
     }
@@ -71,6 +76,32 @@ export class RecordIndexes<Row extends { id: string }> {
     if (!this.repository.vault(vaultId)?.filepath) return
     const named = entity.map(head => ({ id: head.id, vaultId, title: fieldOf(head, 'title'), filepath: pathOf(head) }))
     this.tellConverters('utils index entity', vaultId, named)
+  }
+
+  /**
+   * Whoever does not find a page makes a new one. This resolves when the search knows the names of all records, however
+   * early somebody searches.
+   */
+  async tellNames(vaultId: string): Promise<void> {
+    const { searchIndex: index, context } = this.repository
+    if (!index) return
+    const isFilled = this.filled.has(this.repository.database(vaultId))
+    const entity = isFilled ? [] : await this.listWithoutTexts(vaultId)
+    // Its answer comes when all that was sent before is in the index too.
+    await context.invoke('searchService', 'search index heads', { index, entity })
+  }
+
+  /** The titles of sealed pages are sealed together with their texts, so these have to be read. */
+  private async listWithoutTexts(vaultId: string): Promise<{ id: string }[]> {
+    const { repository } = this
+    const heads = await repository.listHeads(vaultId)
+    const told = new Set([...heads.map(({ id }) => id), ...(this.fillings.get(vaultId) ?? [])])
+    const ids = (await repository.table(vaultId).listKeys()) as string[]
+    const sealed = ids.filter(id => !told.has(id))
+    for (const some of chunk(sealed, READ_AT_ONCE)) {
+      heads.push(...(await repository.listByIds(vaultId, some)).map(record => this.withoutText(record)))
+    }
+    return heads
   }
 
   /**
@@ -163,9 +194,13 @@ export class RecordIndexes<Row extends { id: string }> {
   }
 
   /** The record as the converters know it: they resolve links by path and title and need no text. */
-  private serializeForConverter({ mdContent: _markdown, ...fields }: CommonFields): IndexedRecord {
+  private serializeForConverter(record: CommonFields): IndexedRecord {
+    return { ...this.withoutText(record), filepath: record.filepath ?? '', vaultId: record.vaultId ?? '' }
+  }
+
+  private withoutText({ mdContent: _markdown, ...fields }: CommonFields): CommonFields {
     Reflect.deleteProperty(fields, this.repository.contentKey)
-    return { ...fields, filepath: fields.filepath ?? '', vaultId: fields.vaultId ?? '' }
+    return fields
   }
 
   /** The record as the indexes read it: the markdown stands in the place of the body. */
