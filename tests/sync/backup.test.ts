@@ -117,11 +117,12 @@ const lines = (...texts: string[]) => texts.map(text => `<p>${text}</p>`).join('
 test.each([
   { kind: 'plain', first: 'a device that has missed it all', isBefore: true },
   { kind: 'plain', first: 'a device that has missed a part', isBefore: false },
+  { kind: 'plain', first: 'a device that has missed a restart too', isBefore: false, isRestarted: true },
   { kind: 'encrypted', first: 'a device that has missed a part', isBefore: false },
   { kind: 'plain', first: 'a new device' },
 ])(
   'after a backup is put back, lines that were removed from a $kind page stay so although $first writes first',
-  async ({ isBefore, kind }) => {
+  async ({ isBefore, isRestarted, kind }) => {
     const account = await backend.register()
     const laptop = await Device.join(backend, account, { hasFolder: true })
     devices.push(laptop)
@@ -139,6 +140,12 @@ test.each([
     phone?.line.cut()
     await laptop.save('documents', { id: 'plan', content: lines('zero', 'one', 'three', 'four', 'five') })
     await laptop.synced()
+    if (isRestarted) {
+      await backend.kill()
+      await backend.start()
+      await laptop.save('projects', { id: 'since', name: 'Since', type: 'folder' })
+      await laptop.synced()
+    }
     laptop.line.cut()
     await putBack()
 
@@ -153,6 +160,48 @@ test.each([
     laptop.line.mend()
     await agreeOn('documents', [{ content: lines('zero', 'one', 'three', 'four', 'new') }])
     for (const device of devices) await device.synced()
+  },
+  90_000,
+)
+
+test.each(['cut off', 'killed'])(
+  'a newer backup, an older one and that once more are put back while a device is %s, and what was there last stays',
+  async how => {
+    const account = await backend.register()
+    const laptop = await Device.join(backend, account, { hasFolder: true })
+    devices.push(laptop)
+    await laptop.save('documents', page('plan', lines('one', 'two', 'three')))
+    await laptop.save('documents', page('gone'))
+    await laptop.save('images', { id: 'photo', name: 'tram', ext: 'png', entityId: 'plan', data: btoa('old') })
+    await laptop.synced()
+    const phone = await Device.join(backend, account, { hasFolder: true })
+    devices.push(phone)
+    await agreeOn('images', [{ id: 'photo' }])
+    const older = await backend.backUp()
+    await phone.save('documents', page('new'))
+    await phone.save('documents', { id: 'plan', content: lines('one', 'two', 'half', 'three') })
+    await agreeOn('documents', [{ id: 'gone' }, { id: 'new' }, { content: lines('one', 'two', 'half', 'three') }])
+    const newer = await backend.backUp()
+    await laptop.delete('documents', 'gone')
+    await laptop.save('images', { id: 'photo', data: btoa('new') })
+    await laptop.save('documents', { id: 'plan', content: lines('one', 'half', 'three') })
+    const agree = async () => {
+      await agreeOn('documents', [{ id: 'new' }, { id: 'plan', content: lines('one', 'half', 'three') }])
+      for (const device of devices) await expect.poll(() => device.files()['tram.png'], patiently).toBe('new')
+      for (const device of devices) await device.synced()
+    }
+    await agree()
+
+    const away = [phone, laptop, phone]
+    for (const putBack of [newer, older, older]) {
+      const device = away.pop()!
+      await (how === 'killed' ? device.kill() : device.line.cut())
+      await putBack()
+      await devices.find(other => other !== device)!.synced()
+      await (how === 'killed' ? device.start() : device.line.mend())
+    }
+    devices.push(await Device.join(backend, account, { hasFolder: true }))
+    await agree()
   },
   90_000,
 )

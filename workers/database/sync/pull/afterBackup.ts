@@ -15,6 +15,8 @@ import { decryptIncomingData, type OpenedRow } from './decryptIncomingData'
 import { fetchDeleteChanges, type Fetched } from './fetchRemoteData'
 
 const STATES_AT_ONCE = 500
+/** Microseconds, as revisions are. No start of the backend is that fast. */
+const SHORTEST_START = 10_000
 
 type StoredState = CloudState & { id: string }
 
@@ -177,8 +179,12 @@ export function withCommonRow(held: Held): Held {
   return { ...after, cloudRow: { id }, sentRow: isJoined || !lostRow ? undefined : { id, content: lostRow['content'] } }
 }
 
-/** Whether the two revisions are of one history: what the backup had, all devices know. */
+/**
+ * Whether the two revisions are of one history: what the backup had, all devices know. Each start of the backend leaps to
+ * the time of its clock, and then counts. So two that lie close together were given by the same run.
+ */
 function isKnown(origin: OpenedOrigin, lost: LostRow): boolean {
   if (origin.start === null) return origin.revision < lost.revision
-  return origin.start > 0 && origin.start === lost.start
+  const isOneRun = Math.abs(origin.revision - lost.revision) < SHORTEST_START
+  return isOneRun || (origin.start > 0 && origin.start === lost.start)
 }
