@@ -49,8 +49,15 @@ function isSimilar(former: PageNode, block: PageNode): boolean {
   const [before, after] = [wordsOf(former), wordsOf(block)]
   if (countShared(after, before) * 2 >= Math.max(before.list.length, after.list.length)) return true
   // A single word can stand in many lines.
-  if (before.known.size > 1 && countShared(before, after) === before.list.length) return true
+  if (before.known.size > 1 && holdsAll(after, before)) return true
   return before.list.length > 0 && after.text.startsWith(before.text)
+}
+
+/** One of the words may have been written on. */
+function holdsAll(words: Words, former: Words): boolean {
+  const missing = former.list.length - countShared(former, words)
+  const begun = missing === 1 ? former.list.find(word => !words.known.has(word))! : ''
+  return missing === 0 || (/\p{L}{3}/u.test(begun) && words.list.some(word => word.startsWith(begun)))
 }
 
 export interface Words {

@@ -87,3 +87,9 @@ export function isBlank(node: PageNode): boolean {
   if (typeof node === 'string') return !node.trim()
   return (isLine(node) || isContainer(node)) && node.children.every(isBlank)
 }
+
+/** Words, and what else there is to see. */
+export function partsOf(node: PageNode): string[] {
+  if (typeof node === 'string') return node.match(/\S+/g) ?? []
+  return node.children.length > 0 ? node.children.flatMap(partsOf) : isBlank(node) ? [] : [htmlOf(node)]
+}

@@ -24,6 +24,18 @@ test.each([
     joined: '<p>one two</p><p>three four here</p>',
   },
   {
+    name: 'a word by itself that one side was still writing stands there once',
+    ours: '<p>woods</p>',
+    theirs: '<p>wood</p><p>one</p>',
+    joined: '<p>woods</p><p>one</p>',
+  },
+  {
+    name: 'a word stands there once when both have written around it',
+    ours: '<p>one two three four</p>',
+    theirs: '<p>one two five three</p>',
+    joined: '<p>one two five three four</p>',
+  },
+  {
     name: 'a line that one side has split stands there once',
     ours: '<p>one two three</p>',
     theirs: '<p>one</p><p>two three</p>',

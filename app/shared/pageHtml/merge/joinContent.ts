@@ -1,8 +1,20 @@
+import { sortBy } from 'lodash-es'
 import { diffLists } from '../../diffLists'
 import type { PageHtml } from '../../records'
 import { countShared, isSameTask, wordsOf, type Words } from './alignBlocks'
-import { htmlOf, isBlank, isContainer, isLine, isTask, readElements, type PageElement, type PageNode } from './elements'
+import {
+  htmlOf,
+  isBlank,
+  isContainer,
+  isLine,
+  isTask,
+  partsOf,
+  readElements,
+  type PageElement,
+  type PageNode,
+} from './elements'
 import { mergeElement } from './mergeBlocks'
+import { joinRuns } from './joinRuns'
 import { findTasks, withEachTaskOnce, withTasks } from './mergeContent'
 import { sharedLine } from './mergeLines'
 
@@ -35,15 +47,6 @@ function holdsAll(blocks: Blocks, others: Blocks): boolean {
   return found === wanted.length
 }
 
-/** Words, and what else there is to see. */
-function partsOf(node: PageNode): string[] {
-  if (typeof node === 'string') return node.match(/\S+/g) ?? []
-  return node.children.length > 0 ? node.children.flatMap(partsOf) : isBlank(node) ? [] : [htmlOf(node)]
-}
-
-/** In how many blocks of the other text a changed one is looked for. To look through all of a long text takes minutes. */
-const LOOK_AHEAD = 500
-
 function joinBlocks(ours: Blocks, theirs: Blocks): PageNode[] {
   const [our, their] = [ours.map(htmlOf), theirs.map(htmlOf)]
   const known = new Set(our)
@@ -52,43 +55,30 @@ function joinBlocks(ours: Blocks, theirs: Blocks): PageNode[] {
   const joined: Blocks[] = []
   let next = 0
   for (const { from, to, newFrom, newTo } of diffLists(our, their)) {
-    joined.push(ours.slice(next, from))
     const inserted = theirs.slice(newFrom, newTo).filter(isNew)
-    let start = 0
-    for (const block of ours.slice(from, to)) {
-      const place = findSame(block, inserted, start)
-      const pair = place < 0 ? null : joinBlock(block, inserted[place]!)
-      joined.push(pair ? [...inserted.slice(start, place), pair] : [block])
-      if (pair) start = place + 1
-    }
-    joined.push(inserted.slice(start))
+    joined.push(ours.slice(next, from), joinRuns(ours.slice(from, to), inserted, joinSame))
     next = to
   }
   return [...joined, ours.slice(next)].flat()
 }
 
-function findSame(block: PageNode, others: Blocks, start: number): number {
-  const end = Math.min(others.length, start + LOOK_AHEAD)
-  for (let at = start; at < end; at++) if (isSameBlock(block, others[at]!)) return at
-  return -1
+function joinSame(ours: PageNode, theirs: PageNode): PageNode | null {
+  return isSameBlock(ours, theirs) ? joinNodes(ours, theirs) : null
 }
 
-/** Whether the shorter one has half of its words from the other, or the other goes on where it ends. */
+/** Whether the shorter one has half of its words from the other, or one of them goes on where the other ends. */
 function isSameBlock(block: PageNode, other: PageNode): boolean {
   const isTask = isSameTask(block, other)
   if (isTask !== null) return isTask
   const [words, otherWords] = [wordsOf(block), wordsOf(other)]
-  const isShorter = words.list.length <= otherWords.list.length
-  return isShorter ? isPartOf(words, otherWords) : isPartOf(otherWords, words)
-}
-
-function isPartOf(words: Words, longer: Words): boolean {
-  if (words.list.length === 0) return false
-  return countShared(words, longer) * 2 >= words.list.length || longer.text.startsWith(words.text)
+  const [shorter, longer] = sortBy([words, otherWords], ({ list }) => list.length) as [Words, Words]
+  if (shorter.list.length === 0) return false
+  if (countShared(shorter, longer) * 2 >= shorter.list.length) return true
+  return longer.text.startsWith(shorter.text) || shorter.text.startsWith(longer.text)
 }
 
 /** Null when both have to stay. */
-function joinBlock(ours: PageNode, theirs: PageNode): PageNode | null {
+export function joinNodes(ours: PageNode, theirs: PageNode): PageNode | null {
   if (typeof ours === 'string' || typeof theirs === 'string') return null
   if (isLine(ours) && isLine(theirs)) return joinLines(ours, theirs)
   if (!isContainer(ours) || ours.name !== theirs.name) return null

@@ -1,5 +1,5 @@
 import { diffLists } from '../../diffLists'
-import { alignBlocks } from './alignBlocks'
+import { alignBlocks, wordsOf } from './alignBlocks'
 import {
   htmlOf,
   isContainer,
@@ -10,7 +10,8 @@ import {
   type PageElement,
   type PageNode,
 } from './elements'
-import { holdsLine, mergeLines } from './mergeLines'
+import { joinRuns } from './joinRuns'
+import { mergeLines, saysLine } from './mergeLines'
 
 type Blocks = readonly PageNode[]
 
@@ -112,16 +113,20 @@ function joinInsertions(ours: Blocks, theirs: Blocks): Blocks {
   const joined: Blocks[] = []
   let next = 0
   for (const { from, to, newFrom, newTo } of diffLists(ours.map(htmlOf), theirs.map(htmlOf))) {
-    const [our, their] = [ours.slice(from, to), theirs.slice(newFrom, newTo)]
-    const isOursLonger = goesOnWith(our[0], their[0])
-    const isTheirsLonger = !isOursLonger && goesOnWith(their[0], our[0])
-    joined.push(ours.slice(next, from), our.slice(isTheirsLonger ? 1 : 0), their.slice(isOursLonger ? 1 : 0))
+    joined.push(ours.slice(next, from), joinRuns(ours.slice(from, to), theirs.slice(newFrom, newTo), findLonger))
     next = to
   }
   return [...joined, ours.slice(next)].flat()
 }
 
-function goesOnWith(longer: PageNode | undefined, shorter: PageNode | undefined): boolean {
-  if (typeof longer !== 'object' || typeof shorter !== 'object' || !shorter.children.length) return false
-  return isLine(longer) && openingOf(longer) === openingOf(shorter) && holdsLine(longer.children, shorter.children)
+/** Of two lines the one that says all that the other does. */
+export function findLonger(one: PageNode, other: PageNode): PageNode | null {
+  return saysAllOf(one, other) ? one : saysAllOf(other, one) ? other : null
+}
+
+function saysAllOf(longer: PageNode, shorter: PageNode): boolean {
+  if (typeof longer !== 'object' || typeof shorter !== 'object' || !shorter.children.length || !isLine(longer))
+    return false
+  if (!wordsOf(longer).text.includes(wordsOf(shorter).text)) return false
+  return openingOf(longer) === openingOf(shorter) && saysLine(longer.children, shorter.children)
 }

@@ -55,6 +55,20 @@ test.each([
     merged: '<p>into the woodshed and out</p>',
   },
   {
+    name: 'takes a line that was typed on for the newer form of its beginning, wherever it stands',
+    base: '<p>one</p>',
+    ours: '<p>one</p><p>see note12</p><p>two</p>',
+    theirs: '<p>one</p><p>three</p><p>see note12b</p>',
+    merged: '<p>one</p><p>three</p><p>see note12b</p><p>two</p>',
+  },
+  {
+    name: 'knows a line in which somebody has typed on a word and written much more',
+    base: '<p>call Ada tod</p>',
+    ours: '<p>please call our friend Ada today at noon</p><p>five</p>',
+    theirs: '<p>call Ada tod again</p>',
+    merged: '<p>please call our friend Ada today at noon again</p><p>five</p>',
+  },
+  {
     name: 'knows a line in whose last word somebody was still typing',
     base: '<p>one tw</p>',
     ours: '<p>one tw here</p>',

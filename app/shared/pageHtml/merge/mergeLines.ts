@@ -34,28 +34,36 @@ export function mergeLines(baseLine: Line, ourLine: Line, theirLine: Line, onSam
   return writeWords(merged.flat())
 }
 
-/** Whether `line` holds all words of the other in a row, as "Oslo in May" holds "Oslo". */
-export function holdsLine(line: Line, other: Line): boolean {
-  return holds(wordsOf(line), wordsOf(other))
+/** Whether `line` says all that the other does, as "Oslo in May" does of "Oslo", or of "Oslo in Ma". */
+export function saysLine(line: Line, other: Line): boolean {
+  return says(wordsOf(line), wordsOf(other))
 }
 
 /** What both lines say. Of a word that one of them has only begun it is the beginning. */
 export function sharedLine(ourLine: Line, theirLine: Line): PageNode[] {
   const [ours, theirs] = [wordsOf(ourLine), wordsOf(theirLine)]
   const shared: Word[] = []
-  const share = (our: Word | undefined, their: Word | undefined) => {
-    if (!our || !their) return
+  const share = (our: Word, their: Word) => {
     const [text] = [our.text, their.text].filter((text, index, both) => both[1 - index]!.startsWith(text))
     if (text) shared.push({ text, marks: our.marks.filter(mark => their.marks.includes(mark)) })
+    return text
   }
   let [next, theirNext] = [0, 0]
   const end = { from: ours.length, to: ours.length, newFrom: theirs.length, newTo: theirs.length }
-  for (const { from, to, newFrom, newTo } of [...diffLists(textsOf(ours), textsOf(theirs)), end]) {
-    for (; next < from; next++, theirNext++) share(ours[next], theirs[theirNext])
-    if (from < to && newFrom < newTo) share(ours[from], theirs[newFrom])
+  for (const { from, to, newTo } of [...findChanges(ours, theirs), end]) {
+    for (; next < from; next++, theirNext++) share(ours[next]!, theirs[theirNext]!)
+    for (; next < to && theirNext < newTo && share(ours[next]!, theirs[theirNext]!); next++) theirNext++
     ;[next, theirNext] = [to, newTo]
   }
   return readElements(writeWords(shared))
+}
+
+/** Blanks go with the word behind them. By itself each would be the same as any other. */
+function findChanges(base: Word[], words: Word[]): Difference[] {
+  const [before, after] = [base, words].map(list =>
+    list.map(({ text }, at) => (text.trim() ? text : text + (list[at + 1]?.text ?? ''))),
+  ) as [string[], string[]]
+  return diffLists(before, after)
 }
 
 /** What one side made of the line. It is gone through once, from the first word of the base to the last. */
@@ -68,7 +76,7 @@ class Side {
     base: Word[],
     private readonly words: Word[],
   ) {
-    this.changes = diffLists(textsOf(base), textsOf(words))
+    this.changes = findChanges(base, words)
   }
 
   get next(): Difference | undefined {
@@ -107,16 +115,20 @@ function findEndOfChanges(at: number, sides: readonly Side[]): number | null {
   return end
 }
 
-/** What both sides have in place of the same words. If one holds the other, it is enough. */
+/** What both sides have in place of the same words. If one says what the other does, it is enough. */
 function keepBoth(ours: Word[] | null, theirs: Word[] | null, onSameWords?: () => void): Word[] {
   if (!ours || !theirs) return ours ?? theirs ?? []
-  if (holds(ours, theirs) || isTypedOn(ours, theirs)) return ours
-  if (holds(theirs, ours) || isTypedOn(theirs, ours)) return theirs
+  if (says(ours, theirs)) return ours
+  if (says(theirs, ours)) return theirs
   onSameWords?.()
   const [last, first] = [ours.at(-1)!, theirs[0]!]
   if (/\s$/.test(last.text) || /^\s/.test(first.text)) return [...ours, ...theirs]
   const marks = last.marks.filter(mark => first.marks.includes(mark))
   return [...ours, { text: ' ', marks }, ...theirs]
+}
+
+function says(words: Word[], others: Word[]): boolean {
+  return holds(words, others) || isTypedOn(words, others)
 }
 
 /** By whole words: "2100" does not hold "100". */
@@ -125,10 +137,14 @@ function holds(words: Word[], others: Word[]): boolean {
   return spell(words).includes(spell(others))
 }
 
-/** Whether these words are the others, in the last of which somebody was still typing: "into the woo" and "into the woods". */
+/**
+ * Whether these words are the others, in the last of which somebody was still typing: "into the woo" and "into the woods".
+ * A number that goes on is another number.
+ */
 function isTypedOn(words: Word[], others: Word[]): boolean {
   const [text, begun] = [words, others].map(list => textsOf(list).join('')) as [string, string]
-  return /\p{L}{3}$/u.test(begun) && text.startsWith(begun)
+  if (!/\p{L}{3}/u.test(others.at(-1)?.text ?? '') || !text.startsWith(begun)) return false
+  return !/\d\d/.test(text.slice(begun.length - 1, begun.length + 1))
 }
 
 /** If both sides gave a word a link or a colour, ours counts. */

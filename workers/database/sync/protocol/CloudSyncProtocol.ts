@@ -150,6 +150,8 @@ export class CloudSyncProtocol implements ISyncProtocol {
 
   private async push(session: Session, changes: OutgoingChange[], markAccepted: MarkAccepted): Promise<void> {
     if (!session.context.$deviceService.cloud.isOnline) throw new ShouldDisconnectError('Network offline')
+    // Of what was set aside the cloud may have more than it said, and others may have gone on from there.
+    if (session.givenUp.size > 0) await fetchAndApplyRemoteChanges(session)
     await processLocalChanges(session, changes)
     // Before `markAccepted`: a pull in between finds in the log on what these changes were based.
     await pushOwed(session, false)

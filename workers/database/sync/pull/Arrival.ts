@@ -26,9 +26,12 @@ export interface Held {
   state: CloudState
   /** Changes of it that the cloud has not got yet. */
   edit?: Edit
-  /** What the cloud had last, and what was sent after it without an answer, in the clear. Only for a changed record. */
+  /**
+   * What the cloud had last, and what it may have had since, such as a row that was sent without an answer; the latest
+   * first. In the clear, and only for a changed record.
+   */
   cloudRow?: SyncedRecord
-  sentRow?: SyncedRecord
+  sentRows?: SyncedRecord[]
   /** What it had before a backup was put back (`CloudState.lost`), and from what others went on since. */
   lostRow?: SyncedRecord
   origin?: OpenedOrigin
@@ -86,7 +89,7 @@ async function openCloudRows({ vaultId }: Pull, service: SyncableService, held: 
   ])
   for (const record of changed) {
     record.cloudRow = rows.get(record.id)
-    record.sentRow = sentRows.get(record.id)
+    record.sentRows = compact([sentRows.get(record.id)])
     record.lostRow = lostRows.get(record.id)
   }
 }

@@ -72,7 +72,7 @@ async function oweLost(
         const present = { revision: revision ?? 0, start: (revision ?? 0) > lastSeen ? 0 : start, row }
         // Of several backups the first counts, unless the record was joined with what others had written after it.
         const lost = state.lost && state.lost.joinedWith === undefined ? state.lost : present
-        const known = { ...state, lost, row: undefined, sentRow: undefined }
+        const known = { ...state, lost, row: undefined }
         if (stored.has(state.id) === isInCloud(state)) return { ...known, revision: null, owed }
         // Of a row that was refused here, or deleted by a change that is still in the log, nothing is known now.
         return isInCloud(state) ? { ...known, revision: undefined } : []
@@ -163,20 +163,21 @@ export async function readOrigins(
  * same history for a while, so the row from which they went apart is the later one that both knew.
  */
 export function withCommonRow(held: Held): Held {
-  const { id, state, cloudRow, lostRow, origin } = held
+  const { id, state, cloudRow, sentRows = [], lostRow, origin } = held
   const { lost } = state
   if (!lost) return held
   const isJoined = lost.joinedWith !== undefined
   if (isJoined && lost.joinedWith === (origin?.revision ?? 0)) return held
-  // Since then all fields may have been changed here.
-  const after = { ...held, state: { ...state, revision: null }, edit: undefined, sentRow: undefined }
-  if (!origin && cloudRow) return after
-  if (origin && !isJoined && isKnown(origin, lost)) {
-    const commonRow = origin.revision >= lost.revision ? lostRow : origin.row
-    if (commonRow) return { ...after, cloudRow: commonRow }
-  }
+  const isRowKnown = origin && !isJoined && isKnown(origin, lost)
+  const commonRow = isRowKnown && (origin.revision >= lost.revision ? lostRow : origin.row)
   // If it does not hold all that the cloud had, as this device knows it, all that either side has stays.
-  return { ...after, cloudRow: { id }, sentRow: isJoined || !lostRow ? undefined : { id, content: lostRow['content'] } }
+  const row = (!origin && cloudRow) || commonRow || { id }
+  const mayHave = compact([...sentRows, isJoined ? cloudRow : null, lostRow]).map(({ content }) => ({
+    ...row,
+    content,
+  }))
+  // Since then all fields may have been changed here.
+  return { ...held, state: { ...state, revision: null }, edit: undefined, cloudRow: row, sentRows: mayHave }
 }
 
 /**

@@ -1,5 +1,6 @@
 import { countBy } from 'lodash-es'
 import { htmlOf, readElements } from '@/shared/pageHtml/merge/elements'
+import { holdsAdditions } from '@/shared/pageHtml/merge/holdsAdditions'
 import { joinContent } from '@/shared/pageHtml/merge/joinContent'
 import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
 import { plainWords } from '@/shared/pageHtml/plainWords'
@@ -39,7 +40,7 @@ export function joinChanges(
  * Where the text from which both began is not known, all that either side has stays. The order does not depend on the
  * device: two may join the same texts before they hear of each other.
  */
-function joinPages(base: unknown, first: unknown, second: unknown, onSameWords: () => void): unknown {
+export function joinPages(base: unknown, first: unknown, second: unknown, onSameWords = () => {}): unknown {
   const areTexts = typeof first === 'string' && typeof second === 'string'
   if (typeof base === 'string' || !areTexts) return mergeTexts(base, first, second, onSameWords)
   onSameWords()
@@ -47,7 +48,15 @@ function joinPages(base: unknown, first: unknown, second: unknown, onSameWords: 
   return joinContent(one, other)
 }
 
-export function mergeTexts(base: unknown, first: unknown, second: unknown, onSameWords?: () => void): unknown {
+/** Whether others have gone on from a text that was sent (`former`): what was changed in it is in theirs. */
+export function isContinued(base: unknown, former: unknown, text: unknown): boolean {
+  if (joinPages(base, former, text) === text) return true
+  const [before = '', sent, present] = [base ?? undefined, former, text]
+  const areTexts = typeof before === 'string' && typeof sent === 'string' && typeof present === 'string'
+  return areTexts && holdsAdditions(present, before, sent)
+}
+
+function mergeTexts(base: unknown, first: unknown, second: unknown, onSameWords: () => void): unknown {
   if (typeof first !== 'string' || typeof second !== 'string') return first
   const before = typeof base === 'string' ? base : ''
   return withEachLineOnce(mergeContent(before, first, second, onSameWords), before, [first, second])

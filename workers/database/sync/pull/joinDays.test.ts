@@ -32,6 +32,13 @@ test.each([
     joined: `<ul>${task('a', 'Pack', done, `<ul>${task('a1', 'Map')}${task('b2', 'Tent')}</ul>`)}${task('a2', 'Run')}</ul>`,
   },
   {
+    name: 'lines that were written on after another device had joined the pages',
+    ours: '<p>Run</p><p>call Ada</p><ul><li><p>no</p></li><li><p>milk</p></li></ul>',
+    theirs: '<p>call Ada at noon</p><ul><li><p>noon</p></li><li><p>milk and tea</p></li></ul>',
+    joined:
+      '<p>Run</p><p>call Ada at noon</p><ul><li><p>no</p></li><li><p>noon</p></li><li><p>milk and tea</p></li></ul>',
+  },
+  {
     name: 'a task with two dates',
     ours: `<ul>${task('a', 'Call', 'completed="false" start="date:1"')}</ul>`,
     theirs: `<ul>${task('b', 'Call', 'completed="false" start="date:2"')}</ul>`,

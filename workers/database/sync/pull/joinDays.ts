@@ -1,6 +1,6 @@
 import { groupBy } from 'lodash-es'
 import { diffLists } from '@/shared/diffLists'
-import { alignBlocks } from '@/shared/pageHtml/merge/alignBlocks'
+import { alignBlocks, isSameTask } from '@/shared/pageHtml/merge/alignBlocks'
 import {
   htmlOf,
   isBlank,
@@ -12,7 +12,9 @@ import {
   type PageElement,
   type PageNode,
 } from '@/shared/pageHtml/merge/elements'
-import { mergeElement } from '@/shared/pageHtml/merge/mergeBlocks'
+import { joinNodes } from '@/shared/pageHtml/merge/joinContent'
+import { joinRuns } from '@/shared/pageHtml/merge/joinRuns'
+import { findLonger, mergeElement } from '@/shared/pageHtml/merge/mergeBlocks'
 import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
 import { taskElementPattern } from '@/shared/pageHtml/patterns'
 
@@ -79,11 +81,23 @@ function joinBlocks(ours: readonly PageNode[], theirs: readonly PageNode[]): Pag
     for (; next < from; next++, theirNext++) joined.push(joinBlock(our[next]!, their[theirNext]!))
     const [own, other] = [our.slice(from, to), their.slice(newFrom, newTo)]
     const isSaid = other.some(({ node }) => !isBlank(node))
-    if (!isSaid || own.some(({ node }) => !isBlank(node))) joined.push(own)
-    if (isSaid) joined.push(other)
+    if (!isSaid) joined.push(own)
+    else joined.push(own.some(({ node }) => !isBlank(node)) ? joinRuns(own, other, joinWritten) : other)
     ;[next, theirNext] = [to, newTo]
   }
   return fold(joined.flat())
+}
+
+/** The page may hold the other one as it was some words ago, so what somebody has gone on writing stands there once. */
+function joinWritten(our: Block, their: Block): Block | null {
+  const [line = '', theirLine = ''] = [our, their].map(({ node }) => (isItem(node) ? node.children[0] : node))
+  const isSame = isSameTask(our.node, their.node) ?? findLonger(line, theirLine)
+  const node = isSame && joinNodes(our.node, their.node)
+  return node ? { ...our, node } : null
+}
+
+function isItem(node: PageNode): node is PageElement {
+  return typeof node === 'object' && node.name === 'li'
 }
 
 /** Two blocks with the same words. */

@@ -57,10 +57,11 @@ export function dayOf(page: SyncedRecord | null): string {
   return page ? bodyOf(page, 'dailyDoc') : ''
 }
 
-/** Adds the text of a page, unless another device has merged it already. Then only its changes since are added. */
+/** Adds the text of a page, unless this device or another has merged it already. Then only its changes since are added. */
 function append(content: string, page: Arrival): string {
   if (content.includes(textOf(page))) return content
-  const sent = page.state.revision === null ? bodyOf(page.cloudRow ?? page.edit?.base ?? {}, 'content') : ''
+  const isMerged = page.state.revision === null || !page.stored
+  const sent = isMerged ? bodyOf(page.cloudRow ?? page.edit?.base ?? {}, 'content') : ''
   return sent ? takeChanges(content, sent, textOf(page)) : joinDays(content, textOf(page))
 }
 

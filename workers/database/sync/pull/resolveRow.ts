@@ -3,7 +3,7 @@ import { bodyOf } from '../../base/Fields'
 import { differingFields, isOwnField, isSame, isWritten, timeOf } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import type { Arrival, Held } from './Arrival'
-import { joinChanges, mergeTexts } from './joinChanges'
+import { isContinued, joinChanges, joinPages } from './joinChanges'
 
 const STALE_AFTER = 7 * 24 * 3600_000
 /** Milliseconds. Somebody may still be typing in a page that was saved so recently. */
@@ -54,20 +54,26 @@ export function resolveRow(service: SyncableService, held: Held, row: SyncedReco
 }
 
 /**
- * The row on which both changes are based. That is the last one that this device knows, or one that it has sent without
- * getting an answer, if this row holds what was changed in that.
+ * The row on which both changes are based. That is the last one that this device knows, or a later one that the cloud may
+ * have had, if this row holds what was changed in that. Its text tells, since others may have changed the rest again.
  */
 function findFormerRow(
   service: SyncableService,
-  { cloudRow, sentRow }: Held,
+  { cloudRow, sentRows = [] }: Held,
   row: SyncedRecord,
 ): SyncedRecord | undefined {
-  if (!sentRow) return cloudRow
-  const holds = (field: string) =>
-    isSame(row[field], sentRow[field]) ||
-    (field === 'content' && mergeTexts(cloudRow?.[field], sentRow[field], row[field]) === row[field])
-  const changes = differingFields(cloudRow ?? {}, sentRow).filter(field => isWritten(service, field))
-  return changes.every(holds) ? sentRow : cloudRow
+  const isFormer = (sentRow: SyncedRecord) => {
+    const changes = differingFields(cloudRow ?? {}, sentRow).filter(field => isWritten(service, field))
+    const isHeld = (field: string) => isSame(row[field], sentRow[field])
+    if (!changes.includes('content')) return changes.every(isHeld)
+    return isHeld('content') || isContinued(cloudRow?.['content'], sentRow['content'], row['content'])
+  }
+  const [latest, ...earlier] = sentRows.filter(isFormer)
+  if (!latest) return cloudRow ?? (sentRows.length > 0 ? { id: row.id } : undefined)
+  return earlier.reduce(
+    (known, { content }) => ({ ...known, content: joinPages(null, known['content'], content) }),
+    latest,
+  )
 }
 
 /** Whether the record holds a text that no other device has. */

@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest'
+import { ChangeType } from '@/shared/records'
+import type { SyncableService } from '../services/SyncableService'
+import { withCommonRow } from './afterBackup'
+import type { Held } from './Arrival'
+import { resolveRow } from './resolveRow'
+
+const service = { tableName: 'documents', keepsRows: true } as SyncableService
+const page = (...lines: string[]) => ({ id: 'page', content: lines.map(line => `<p>${line}</p>`).join('') })
+const state = { table: 'documents', key: 'page' }
+
+test.each([
+  {
+    name: 'others have gone on from a text that was sent without an answer',
+    held: { cloudRow: page('one'), sentRows: [page('one', 'two')], state: { ...state, revision: 1 } },
+    stored: page('one', 'two', 'five'),
+    row: page('one', 'three', 'two four'),
+    joined: page('one', 'three', 'two four', 'five'),
+  },
+  {
+    name: 'a text was refused, and others have written the same in another line',
+    held: {
+      cloudRow: page('Ada:', 'Bob:'),
+      sentRows: [page('Ada: one', 'Bob:')],
+      state: { ...state, revision: 1 },
+    },
+    stored: page('Ada: one', 'Bob:'),
+    row: page('Ada:', 'Bob: one'),
+    joined: page('Ada: one', 'Bob: one'),
+  },
+  {
+    name: 'the first text was sent without an answer, and the next one was refused',
+    held: { sentRows: [page('one two')], state },
+    stored: page('one two three'),
+    row: page('one'),
+    joined: page('one two three'),
+  },
+  {
+    name: 'a backup was put back, and its loss was made good by whoever had written the lost text',
+    held: {
+      state: { ...state, revision: null, lost: { revision: 12, start: 10 } },
+      lostRow: page('one', 'two'),
+      origin: { revision: 11, start: 10, row: page('one') },
+    },
+    stored: page('one', 'two five'),
+    row: page('one', 'four', 'two three'),
+    joined: page('one', 'four', 'two three five'),
+  },
+])('nothing is lost or doubled when $name', ({ held, stored, row, joined }) => {
+  const edit = { type: ChangeType.UPDATE, key: 'page', fields: ['content'], base: stored }
+  const whole: Held = { id: 'page', read: null, stored, edit, ...held }
+  expect(resolveRow(service, withCommonRow(whole), row, 0).record).toMatchObject(joined)
+})
