@@ -148,6 +148,16 @@ test.each([
     on: `<ul>${item('<p>a</p>', '<p>|</p>')}</ul><p></p>`,
     gives: `<ul>${item('<p>a</p>')}</ul><pre><code class="language-sh">ls</code></pre><p></p>`,
   },
+  {
+    keys: ['"```"', 'Enter', '"ls"'],
+    on: `<ul>${item(`<p>a</p><ul>${item('<p>b</p>', '<p>|</p>')}</ul>`)}</ul><p></p>`,
+    gives: `<ul>${item(`<p>a</p><ul>${item('<p>b</p>')}</ul>`)}</ul><pre><code>ls</code></pre><p></p>`,
+  },
+  {
+    keys: ['"---b"'],
+    on: `<ul>${item('[ ] a', '[ ] |', '[ ] c')}</ul><p></p>`,
+    gives: `<ul>${item('[ ] a')}</ul><hr><p>b</p><ul>${item('[ ] c')}</ul><p></p>`,
+  },
   { keys: ['"1986. a"'], on: '<p>|</p>', gives: '<p>1986. a</p>' },
   { keys: ['"[x]"', 'Backspace'], on: '<p>|</p>', gives: '<p>[x]</p>' },
   { keys: ['"[ ]"'], on: '<p>a |</p>', gives: '<p>a [ ]</p>' },

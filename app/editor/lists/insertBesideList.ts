@@ -1,8 +1,13 @@
 import { Fragment, type Node, type ResolvedPos } from '@tiptap/pm/model'
-import type { Transaction } from '@tiptap/pm/state'
+import type { Selection, Transaction } from '@tiptap/pm/state'
 
 export function isInList($position: ResolvedPos): boolean {
   return $position.parent.isTextblock && $position.node(-1)?.type.name === 'listItem'
+}
+
+/** Whether the caret is in an item without text and nested lists. */
+export function isEmptyItem({ empty, $from }: Selection): boolean {
+  return empty && isInList($from) && $from.parent.content.size === 0 && $from.node(-1).childCount === 1
 }
 
 /**

@@ -1,6 +1,8 @@
 import type { Mark, Node } from '@tiptap/core'
 import { StarterKit } from '@tiptap/starter-kit'
 import { withTextSide } from '../blocks/withTextSide'
+import { insertBlocks } from '../embeds/insertBlocks'
+import { isInList } from '../lists/insertBesideList'
 import { withTypedSigns } from './withTypedSigns'
 
 const signs: Partial<Record<string, string[]>> = { bold: ['**', '__'], italic: ['*', '_'], strike: ['~~'] }
@@ -12,6 +14,7 @@ export const EditorStarterKit = StarterKit.extend({
       if (extension.name === 'underline') return withoutShiftedKey(extension as Mark)
       if (extension.name === 'orderedList') return withTextSide(withoutYears(extension as Node))
       if (extension.name === 'bulletList' || extension.name === 'blockquote') return withTextSide(extension as Node)
+      if (extension.name === 'horizontalRule') return betweenItems(extension as Node)
       const own = signs[extension.name]
       return own ? withTypedSigns(extension as Mark, own) : extension
     })
@@ -24,6 +27,25 @@ function withoutYears(orderedList: Node): Node {
     addInputRules() {
       const rules = this.parent?.() ?? []
       for (const rule of rules) rule.find = /^(\d{1,3})\.\s$/
+      return rules
+    },
+  })
+}
+
+/** "---" in a list goes between two items, as other blocks do. The engine alone leaves an empty item on each side. */
+function betweenItems(horizontalRule: Node): Node {
+  return horizontalRule.extend({
+    addInputRules() {
+      const rules = this.parent?.() ?? []
+      for (const rule of rules) {
+        const { handler } = rule
+        rule.handler = props => {
+          const { state, range } = props
+          if (!isInList(state.doc.resolve(range.from))) return handler(props)
+          const line = state.schema.node('paragraph')
+          insertBlocks(state.tr.delete(range.from, range.to), [this.type.create(), line])
+        }
+      }
       return rules
     },
   })

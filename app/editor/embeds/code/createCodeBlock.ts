@@ -4,6 +4,8 @@ import { chainCommands } from '@tiptap/pm/commands'
 import type { Editor } from '@tiptap/vue-3'
 import { CodeBlock } from '@/shared/pageHtml'
 import type { EditorContext } from '../../EditorContext'
+import { isEmptyItem } from '../../lists/insertBesideList'
+import { insertBlocks } from '../insertBlocks'
 import { CodeBlockComponent } from './CodeBlockComponent'
 import { githubCodePaste, windowsLineEnds } from './codeClipboard'
 import * as code from './codeCommands'
@@ -35,7 +37,11 @@ export function createCodeBlock({ bubbleMenuExceptions, config, services }: Edit
         setNode:
           (nameOrType, attributes) =>
           ({ tr, chain, dispatch }) => {
-            const isCode = getNodeType(nameOrType, tr.doc.type.schema).spec.code
+            const type = getNodeType(nameOrType, tr.doc.type.schema)
+            const isCode = type.spec.code
+            // The engine would also lift the items beside this one.
+            if (isCode && isEmptyItem(tr.selection))
+              return !dispatch || insertBlocks(tr, [type.create(attributes)]) !== null
             if (dispatch) (isCode ? writeOutElements : code.separateCodeLines)(tr)
             return chain().command(engineCommands.setNode(nameOrType, attributes)).run()
           },
