@@ -250,6 +250,26 @@ test.each([
   },
   { keys: ['Backspace'], on: `<ul>${item('<p>a</p>')}</ul><p>|b</p>`, gives: `<ul>${item('<p>ab</p>')}</ul><p></p>` },
   {
+    keys: ['Delete'],
+    on: `<ul>${item(`<p>a|</p><ul>${item('<p>b</p>', '<p>c</p>')}</ul>`)}</ul><p></p>`,
+    gives: `<ul>${item(`<p>ab</p><ul>${item('<p>c</p>')}</ul>`)}</ul><p></p>`,
+  },
+  {
+    keys: ['Backspace', '"x"'],
+    on: `<ul>${item(`<p>a</p><ul>${item(`<p>|b</p><ul>${item('<p>c</p>')}</ul>`, '<p>d</p>')}</ul>`)}</ul><p></p>`,
+    gives: `<ul>${item(`<p>axb</p><ul>${item('<p>c</p>', '<p>d</p>')}</ul>`)}</ul><p></p>`,
+  },
+  {
+    keys: ['"x"'],
+    on: `<p>a|b</p><ul>${item(`<p>c|d</p><ul>${item('<p>e</p>')}</ul>`, '<p>f</p>')}</ul><p></p>`,
+    gives: `<p>axd</p><ul>${item('<p>e</p>', '<p>f</p>')}</ul><p></p>`,
+  },
+  {
+    keys: ['Delete'],
+    on: `<p>a|</p><ul>${item(`<p>b</p><ol>${item('<p>c</p>')}</ol>`, '<p>d</p>')}</ul><p></p>`,
+    gives: `<p>ab</p><ol>${item('<p>c</p>')}</ol><ul>${item('<p>d</p>')}</ul><p></p>`,
+  },
+  {
     keys: ['Backspace', '"x"'],
     on: `<p>a</p><ul>${item(`<p>|b</p><ul>${item('<p>c</p>')}</ul>`, '<p>d</p>')}</ul><p></p>`,
     gives: `<p>a</p><p>xb</p><ul>${item('<p>c</p>', '<p>d</p>')}</ul><p></p>`,

@@ -5,6 +5,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import { TASK_NODE } from '@/shared/pageHtml'
 import { useRootStore } from '@/store'
 import type { EditorContext } from '../EditorContext'
+import { isInList } from '../lists/insertBesideList'
 import { joinLineAfter, joinLineBefore } from '../lists/joinLines'
 import { convertSelectionToTasks } from '../selection/convertSelectionToTasks'
 import { findTask } from '../tasks/findTask'
@@ -119,12 +120,12 @@ function joinListAbove(editor: Editor): boolean {
 }
 
 /**
- * Delete at the end of a line above a list joins the first line of the list with it. If the line is empty, it is
- * removed instead.
+ * Delete at the end of a line above a list joins the first line of the list with it, also of a nested one. If the line
+ * is empty, it is removed instead.
  */
 function joinListBelow(editor: Editor): boolean {
   const { empty, $from } = editor.state.selection
   const { content, type } = $from.parent
-  const isAtEnd = empty && $from.depth === 1 && content.size > 0 && $from.parentOffset === content.size
-  return isAtEnd && !type.spec.code && joinLineAfter(editor)
+  const isAtEnd = empty && content.size > 0 && $from.parentOffset === content.size
+  return isAtEnd && ($from.depth === 1 || isInList($from)) && !type.spec.code && joinLineAfter(editor)
 }

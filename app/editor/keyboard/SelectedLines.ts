@@ -3,6 +3,8 @@ import { Fragment } from '@tiptap/pm/model'
 import { Plugin, PluginKey, Selection, TextSelection, type EditorState, type Transaction } from '@tiptap/pm/state'
 import { ReplaceStep } from '@tiptap/pm/transform'
 import type { EditorView } from '@tiptap/pm/view'
+import { isInList } from '../lists/insertBesideList'
+import { removeFirstItem } from '../lists/joinLines'
 import { pressKey } from './PlainKeys'
 
 /** What happens when a selection of several lines is deleted, or replaced by Enter or a letter. */
@@ -18,7 +20,9 @@ export const SelectedLines = Extension.create({
       key: new PluginKey('selectedLines'),
       props: { handleTextInput: stayBehindText },
       appendTransaction: (transactions, before, after) =>
-        leaveEmptyLine(transactions, before, after) ?? stayWhereItBegan(transactions, before, after),
+        leaveEmptyLine(transactions, before, after) ??
+        leaveNoEmptyItem(transactions, before, after) ??
+        stayWhereItBegan(transactions, before, after),
     }),
   ],
 })
@@ -72,6 +76,27 @@ function leaveEmptyLine(
   }
   tr.insert(step.from, line)
   return tr.setSelection(Selection.near(tr.doc.resolve(step.from), 1))
+}
+
+/**
+ * When a selection ends in the first item of a list, the rest of that item joins the line where the selection began. The
+ * engine leaves an empty item for the lists that are nested in it.
+ */
+function leaveNoEmptyItem(
+  transactions: readonly Transaction[],
+  { selection }: EditorState,
+  { doc, selection: caret, tr }: EditorState,
+): Transaction | null {
+  const { $to } = selection
+  const isReplaced = hasLines(selection) && caret.empty && transactions.some(({ docChanged }) => docChanged)
+  if (!isReplaced || !isInList($to) || $to.parent.content.size === 0 || caret.$from.depth === 0) return null
+  const end = caret.$from.after()
+  const $line = Selection.findFrom(doc.resolve(end), 1, true)?.$from
+  const isFirstBelow = $line && isInList($line) && $line.before(-2) === end && $line.parent.content.size === 0
+  const nested = $to.node(-1).lastChild
+  if (!isFirstBelow || $to.parent === nested || $line.node(-1).lastChild !== nested) return null
+  removeFirstItem(tr, $line)
+  return tr
 }
 
 /**

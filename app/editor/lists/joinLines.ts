@@ -1,5 +1,7 @@
 import type { Editor } from '@tiptap/core'
+import type { ResolvedPos } from '@tiptap/pm/model'
 import { Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { isInList } from './insertBesideList'
 
 /**
  * Joins the line at the caret with the list item that ends right before the position. False if something else is there:
@@ -24,10 +26,28 @@ function isListLine(selection: Selection | null): selection is TextSelection {
 
 function joinLines(editor: Editor, from: number, to: number): boolean {
   const { tr } = editor.state
-  tr.delete(from, to)
-  joinListsAround(tr)
+  const $to = tr.doc.resolve(to)
+  const isFirstBelow = isInList($to) && $to.before(-2) === tr.doc.resolve(from).after()
+  if (isFirstBelow) {
+    removeFirstItem(tr, $to)
+    tr.insert(from, $to.parent.content).setSelection(TextSelection.create(tr.doc, from))
+  } else joinListsAround(tr.delete(from, to))
   editor.view.dispatch(tr.scrollIntoView())
   return true
+}
+
+/**
+ * Removes the first item of a list when its text joins the line above the list. Lists that are nested in the item take
+ * its place. The engine would leave an empty item for them, and join nothing if other items follow.
+ */
+export function removeFirstItem(transaction: Transaction, $item: ResolvedPos): void {
+  const [list, item] = [$item.node(-2), $item.node(-1)]
+  const start = $item.before(-2)
+  const nested = item.content.cut(item.firstChild!.nodeSize)
+  const others = list.content.cut(item.nodeSize)
+  const rest = others.size > 0 ? nested.addToEnd(list.copy(others)) : nested
+  transaction.replaceWith(start, start + list.nodeSize, rest)
+  if (others.size > 0 && nested.lastChild?.type === list.type) transaction.join(start + nested.size)
 }
 
 /** Nested lists of the removed item are kept, below the item that got its text. */
