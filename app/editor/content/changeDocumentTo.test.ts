@@ -48,6 +48,34 @@ test.each([
     steps: 2,
   },
   { name: 'the kind of the line', before: '<h1>a|b</h1>', after: '<p>ab</p>', caret: '<p>a|b</p>', steps: 1 },
+  {
+    name: 'what its line is',
+    before: '<p>a</p><p>b|c</p>',
+    after: '<p>a</p>' + list('bc'),
+    caret: '<p>a</p>' + list('b|c'),
+    steps: 1,
+  },
+  {
+    name: 'the place of its line',
+    before: '<p>ab|</p><p>c</p><p>d</p>',
+    after: '<p>c</p><p>d</p><p>ab</p>',
+    caret: '<p>c</p><p>d</p><p>ab|</p>',
+    steps: 2,
+  },
+  {
+    name: 'where its line is broken',
+    before: '<p>one two|</p>',
+    after: '<p>one</p><p>two</p>',
+    caret: '<p>one</p><p>two|</p>',
+    steps: 1,
+  },
+  {
+    name: 'the line to which it belongs',
+    before: '<p>one</p><p>t|wo</p>',
+    after: '<p>onetwo</p>',
+    caret: '<p>onet|wo</p>',
+    steps: 1,
+  },
   { name: 'everything', before: '<p>a|b</p>', after: list('c') + '<p></p>', caret: list('|c') + '<p></p>', steps: 1 },
 ])('the caret stays in its words when $name changes', ({ before, after, caret, steps }) => {
   expect(change(before, after)).toEqual({ html: caret, steps })
