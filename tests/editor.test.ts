@@ -260,6 +260,11 @@ test.each([
     gives: `<ul>${item(`<p>axb</p><ul>${item('<p>c</p>', '<p>d</p>')}</ul>`)}</ul><p></p>`,
   },
   {
+    keys: ['Delete', '"x"'],
+    on: `<ul>${item('[ ] a|')}</ul><p>b</p>`,
+    gives: `<ul>${item('[ ] axb')}</ul><p></p>`,
+  },
+  {
     keys: ['"x"'],
     on: `<p>a|b</p><ul>${item(`<p>c|d</p><ul>${item('<p>e</p>')}</ul>`, '<p>f</p>')}</ul><p></p>`,
     gives: `<p>axd</p><ul>${item('<p>e</p>', '<p>f</p>')}</ul><p></p>`,

@@ -13,11 +13,15 @@ export function joinLineBefore(editor: Editor, position: number): boolean {
   return isListLine(before) && joinLines(editor, before.from, selection.from)
 }
 
-/** Joins the list item that begins right after the line at the caret with that line. */
+/**
+ * Joins the list item that begins right after the line at the caret with that line, or the paragraph below a list with
+ * its last line.
+ */
 export function joinLineAfter(editor: Editor): boolean {
   const { doc, selection } = editor.state
   const after = Selection.findFrom(doc.resolve(selection.$from.after()), 1)
-  return isListLine(after) && joinLines(editor, selection.from, after.from)
+  const isBelowList = isInList(selection.$from) && after?.$from.depth === 1 && !after.$from.parent.type.spec.code
+  return (isBelowList || isListLine(after)) && joinLines(editor, selection.from, after.from)
 }
 
 function isListLine(selection: Selection | null): selection is TextSelection {
@@ -27,7 +31,7 @@ function isListLine(selection: Selection | null): selection is TextSelection {
 function joinLines(editor: Editor, from: number, to: number): boolean {
   const { tr } = editor.state
   const $to = tr.doc.resolve(to)
-  const isFirstBelow = isInList($to) && $to.before(-2) === tr.doc.resolve(from).after()
+  const isFirstBelow = isInList($to) && $to.index(-2) === 0 && $to.sharedDepth(from) < $to.depth - 2
   if (isFirstBelow) {
     removeFirstItem(tr, $to)
     tr.insert(from, $to.parent.content).setSelection(TextSelection.create(tr.doc, from))
