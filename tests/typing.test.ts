@@ -62,30 +62,38 @@ test('a search that is begun while the last page comes back keeps its letters', 
   await press('Escape')
 })
 
-test('what is typed while an import has yet to bring the text of a page is written there', async () => {
-  const show = (fields: object) =>
-    page.evaluate(fields => {
-      const { entities, serviceRegistry } = window.services
-      const { id: _id, filepath: _path, ...known } = entities.page.list().find(({ title }) => title === 'Crete')!
-      const listed = { ...known, id: 'awaited', title: 'Delos', ...fields }
-      serviceRegistry.emit('store', 'dispatch:document/indexedDBUpdate', [listed] as object)
-    }, fields)
-  await show({ content: '', awaitsText: true })
-  await page.evaluate(async () => {
-    const { tabs } = window.services
-    await tabs.openTab(tabs.createNewTabObject('awaited', 'document'))
-  })
-  await page.waitForSelector('::-p-text(Importing...)')
-  await type('new ')
-  // Longer than other keys are held back.
-  await wait(5500)
-  await page.click('[aria-label="Pages"] [title="Baltic"] .name')
-  await type('other ')
-  await eventually(async () => expect(await placeOf('other two')).toBe('text'))
-  await show({ content: '<p>words</p>' })
-  await openPage(page, 'Delos')
-  await page.waitForSelector('.ProseMirror ::-p-text(new words)')
-})
+test.each([
+  { title: 'Delos', way: 'stays' },
+  { title: 'Etna', way: 'goes to another page' },
+])(
+  'what is typed while an import has yet to bring a text is written there, also if one $way',
+  async ({ title, way }) => {
+    const show = (fields: object) =>
+      page.evaluate(fields => {
+        const { entities, serviceRegistry } = window.services
+        const { id: _id, filepath: _path, ...known } = entities.page.list().find(({ title }) => title === 'Crete')!
+        serviceRegistry.emit('store', 'dispatch:document/indexedDBUpdate', [{ ...known, ...fields }] as object)
+      }, fields)
+    await show({ id: title, title, content: '', awaitsText: true })
+    await page.evaluate(async id => {
+      const { tabs } = window.services
+      await tabs.openTab(tabs.createNewTabObject(id, 'document'))
+    }, title)
+    await page.waitForSelector('::-p-text(Importing...)')
+    await type('new ')
+    // Longer than other keys are held back.
+    await wait(5500)
+    await type('and more ')
+    if (way !== 'stays') {
+      await page.click('[aria-label="Pages"] [title="Baltic"] .name')
+      await type('other ')
+      await eventually(async () => expect(await placeOf('other two')).toBe('text'))
+    }
+    await show({ id: title, title, content: '<p>words</p>' })
+    await openPage(page, title)
+    await page.waitForSelector('.ProseMirror ::-p-text(new and more words)')
+  },
+)
 
 test('what is typed right after a choice belongs to the page that opens', async () => {
   await press('Control', 'k')

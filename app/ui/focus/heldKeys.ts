@@ -47,6 +47,7 @@ export async function typeAhead<Result>(action: () => Promise<Result>, longestWa
  */
 export function giveToText(key: KeyboardEvent): boolean {
   if (forText.length > 0 && isTextAwaited()) {
+    key.preventDefault()
     forText.push(key)
     return true
   }
