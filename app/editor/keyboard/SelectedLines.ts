@@ -79,12 +79,12 @@ function leaveEmptyLine(
 }
 
 /**
- * When a selection ends in the first item of a list, the rest of that item joins the line where the selection began. The
- * engine leaves an empty item for the lists that are nested in it.
+ * When a selection ends in a list, the rest of its last line joins the line where the selection began. The engine leaves
+ * an empty item for the lists that were nested there.
  */
 function leaveNoEmptyItem(
   transactions: readonly Transaction[],
-  { selection }: EditorState,
+  { doc: docBefore, selection }: EditorState,
   { doc, selection: caret, tr }: EditorState,
 ): Transaction | null {
   const { $to } = selection
@@ -93,8 +93,10 @@ function leaveNoEmptyItem(
   const end = caret.$from.after()
   const $line = Selection.findFrom(doc.resolve(end), 1, true)?.$from
   const isFirstBelow = $line && isInList($line) && $line.before(-2) === end && $line.parent.content.size === 0
-  const nested = $to.node(-1).lastChild
-  if (!isFirstBelow || $to.parent === nested || $line.node(-1).lastChild !== nested) return null
+  if (!isFirstBelow || $line.node(-1).childCount === 1) return null
+  let wasThere = false
+  docBefore.nodesBetween($to.pos, docBefore.content.size, node => void (wasThere ||= node === $line.node(-1)))
+  if (wasThere) return null
   removeFirstItem(tr, $line)
   return tr
 }
