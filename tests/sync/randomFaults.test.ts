@@ -1,5 +1,4 @@
 import '../harness/seededRandom'
-import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { omit, pick, sample, sortBy, xor } from 'lodash-es'
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
@@ -18,7 +17,7 @@ async function readVault(device: Device) {
 }
 
 /** The pages and images whose files are missing or say something else, and directories that are none of a folder's. */
-async function listWrongFiles(device: Device, lostPictures: ReadonlySet<string>, isRestored: boolean) {
+async function listWrongFiles(device: Device, lostPictures: ReadonlySet<string>) {
   const files = device.files()
   const fileOf = (filepath: unknown) => files[String(filepath).slice(device.folder.length + 1)]
   const wordsOf = (text: unknown) => String(String(text).match(/word\d+x/g))
@@ -32,12 +31,9 @@ async function listWrongFiles(device: Device, lostPictures: ReadonlySet<string>,
       pageIds.has(image['entityId']) && !lostPictures.has(image.id) && !fileOf(image['filepath'])?.startsWith(image.id),
   )
   const folders = (await device.list('projects')).map(({ filepath }) => filepath)
-  // After a backup pictures move late. The directory of a deleted folder that they leave can stay behind, empty.
-  const isEmpty = (path: string) => !Object.keys(files).some(file => join(device.folder, file).startsWith(`${path}/`))
-  const directories = device.directories().filter(path => !isRestored || folders.includes(path) || !isEmpty(path))
   return [
     ...[...pages, ...images].map(({ id, filepath }) => `${id} at ${String(filepath)}`),
-    ...xor(folders, directories).map(path => `directory ${String(path)}`),
+    ...xor(folders, device.directories()).map(path => `directory ${String(path)}`),
   ]
 }
 
@@ -85,7 +81,6 @@ test.each(['plain', 'encrypted'])(
 
     const people = new RandomPeople()
     let putBack: (() => Promise<void>) | undefined
-    let isRestored = false
     const lostPictures = new Set<string>()
     const restoreSometimes = async () => {
       const restore = putBack
@@ -94,7 +89,6 @@ test.each(['plain', 'encrypted'])(
       await backend.kill()
       const onlyInCloud = await listPicturesWithoutBytes(devices)
       await restore()
-      isRestored = true
       for (const id of onlyInCloud) {
         const { status } = await account.http.request('GET', `/api/v1/${vaultId}/images/${id}`, { read: 'bytes' })
         if (status !== 200) lostPictures.add(id)
@@ -135,7 +129,7 @@ test.each(['plain', 'encrypted'])(
       for (const other of others) expect(await readVault(other)).toEqual(await readVault(first))
       expect(await people.listStrays(first)).toEqual([])
       const [one, two] = devices.slice(0, 2) as [Device, Device]
-      for (const device of [one, two]) expect(await listWrongFiles(device, lostPictures, isRestored)).toEqual([])
+      for (const device of [one, two]) expect(await listWrongFiles(device, lostPictures)).toEqual([])
       const unknown = [...people.halfPainted, ...lostPictures]
       const known = await Promise.all([one, two].map(async device => omit(await readPictures(device), unknown)))
       expect(known[1]).toEqual(known[0])
