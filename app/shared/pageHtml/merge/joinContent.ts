@@ -14,6 +14,7 @@ import {
   type PageNode,
 } from './elements'
 import { mergeElement } from './mergeBlocks'
+import { holdsInOrder } from './holdsAdditions'
 import { joinRuns } from './joinRuns'
 import { findTasks, withEachTaskOnce, withTasks } from './mergeContent'
 import { sharedLine } from './mergeLines'
@@ -42,9 +43,7 @@ export function joinContent(ours: PageHtml, theirs: PageHtml): PageHtml {
 /** In the same order, perhaps in other lines. */
 function holdsAll(blocks: Blocks, others: Blocks): boolean {
   const [parts, wanted] = [blocks, others].map(nodes => nodes.flatMap(partsOf)) as [string[], string[]]
-  let found = 0
-  for (const part of parts) if (part === wanted[found]) found++
-  return found === wanted.length
+  return holdsInOrder(parts, wanted)
 }
 
 function joinBlocks(ours: Blocks, theirs: Blocks): PageNode[] {

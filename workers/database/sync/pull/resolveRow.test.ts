@@ -7,6 +7,11 @@ import { resolveRow } from './resolveRow'
 
 const service = { tableName: 'documents', keepsRows: true } as SyncableService
 const page = (...lines: string[]) => ({ id: 'page', content: lines.map(line => `<p>${line}</p>`).join('') })
+const tasks = (...ticked: string[]) => {
+  const item = (id: string) =>
+    `<li><div data-type="taskItemContent" id="${id}" completed="${ticked.includes(id)}">${id}</div></li>`
+  return { id: 'page', content: `<ul>${['tea', 'jam', 'egg'].map(item).join('')}</ul>` }
+}
 const state = { table: 'documents', key: 'page' }
 
 test.each([
@@ -27,6 +32,13 @@ test.each([
     stored: page('Ada: one', 'Bob:'),
     row: page('Ada:', 'Bob: one'),
     joined: page('Ada: one', 'Bob: one'),
+  },
+  {
+    name: 'a tick was refused, and others have ticked another task',
+    held: { cloudRow: tasks(), sentRows: [tasks('tea')], state: { ...state, revision: 1 } },
+    stored: tasks('tea'),
+    row: tasks('jam'),
+    joined: tasks('tea', 'jam'),
   },
   {
     name: 'the first text was sent without an answer, and the next one was refused',

@@ -75,7 +75,10 @@ export function stateAfter(outcome: Outcome): CloudState {
   const { type, state, fields, body } = sending
   if (!isSuccess(outcome)) {
     const isUnknownThere = status === NOT_FOUND && type === ChangeType.UPDATE
-    return { ...state, ...(isUnknownThere && { revision: null }), owed: fields, isTooLarge: isTooLarge(outcome) }
+    // Others may have written the same, but not because of this.
+    const isRefused = status === CONFLICT && !outcome.isRepeated && state.row
+    const known = { ...state, ...(isUnknownThere && { revision: null }), ...(isRefused && { sentRow: undefined }) }
+    return { ...known, owed: fields, isTooLarge: isTooLarge(outcome) }
   }
   const revision = type === ChangeType.DELETE ? null : Number(answer?.['revision'])
   const rows = { row: type === ChangeType.DELETE ? undefined : state.sentRow, sentRow: undefined, lost: undefined }

@@ -11,6 +11,8 @@ export interface Outcome extends Pick<CloudResponse, 'status' | 'date'> {
   sending: Sending
   /** What the cloud has added to the record. */
   answer?: Partial<CloudRecord> | null
+  /** It was sent before, and the cloud may have taken it then. */
+  isRepeated?: boolean
 }
 
 /** Bytes. Many proxies let no more than 1 MB through. */
@@ -59,13 +61,15 @@ async function sendBatch(
   const [first] = sendings
   if (!first) return
   const create = first.isWhole === true
+  let isRepeated = false
 
   if (sendings.length > 1 && first.type !== ChangeType.DELETE && tableName !== 'images') {
     const bodies = sendings.map(({ body }) => body)
     const reply = await reach(create ? cloud.createBatch(bodies, vaultId) : cloud.updateBatch(bodies, vaultId))
     const { status, data } = reply
     if (isSuccess(reply)) return take(sendings.map((sending, index) => ({ sending, status, answer: data?.[index] })))
-    if (status !== CONFLICT && status !== NOT_FOUND) await wait(computeBackoff(1), signal)
+    isRepeated = status !== CONFLICT && status !== NOT_FOUND
+    if (isRepeated) await wait(computeBackoff(1), signal)
   }
 
   function syncLocalChange({ type, key, body, state }: Sending): Promise<CloudResponse> {
@@ -81,7 +85,8 @@ async function sendBatch(
       // A failure of the backend (5xx) can pass, so the change is sent once more.
       const isRetried = StatusGroups.RETRY.includes(status) || (status >= 500 && attempt === 1)
       if (!isRetried) {
-        await take([{ sending, status, date, answer: data as Outcome['answer'] }])
+        const answer = data as Outcome['answer']
+        await take([{ sending, status, date, answer, isRepeated: isRepeated || attempt > 1 }])
         break
       }
       await wait(computeBackoff(attempt), signal)
