@@ -29,6 +29,11 @@ export function* pathCandidates(base: string, extension: string, sep: Separator)
   }
 }
 
+/** Whether the file of a record may have this name because others have the plain one: "Trip 1" for "Trip". */
+export function isNumberedName(name: string, plain: string): boolean {
+  return name.startsWith(plain) && /^ \d+$/.test(name.slice(plain.length))
+}
+
 function cutToFit(name: string, ending: string): string {
   let room = LONGEST_NAME - encoder.encode(ending).length
   if (encoder.encode(name).length <= room) return name

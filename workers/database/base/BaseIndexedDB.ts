@@ -344,18 +344,21 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
     const { formerPlaces } = this.context.$deviceService.vaultDatabases.require(vault.id)
     await formerPlaces.ready()
     // Nothing may come between this and the choice: another record of the same batch would get the same path.
-    const [path] = this.listUnowned(base, this.fileExtension, taken)
-    if (path && (clientId === FROM_CLOUD || formerPlaces.holderOf(path) === record.id)) own.push(path)
+    const path = this.findUnowned(base, this.fileExtension, taken)
+    if (clientId === FROM_CLOUD || formerPlaces.holderOf(path) === record.id) own.push(path)
     return this.getAvailableFilepath(base, own, taken, this.fileExtension)
   }
 
   /**
-   * The path of this name, unless another record has it. When another program mirrors the folders of two devices, the
-   * file of a record can be here before the record itself. A second file beside it would be mirrored, too.
+   * The first path of this name that no record has. When another program mirrors the folders of two devices, the file of a
+   * record can be here before the record itself. A second file beside it would be mirrored, too.
    */
-  listUnowned(base: string, extension: string, taken: ReservedPaths): string[] {
-    const path = pathCandidates(base, extension, this.context.$config.sep).next().value
-    return taken.has(path) ? [] : [path]
+  findUnowned(base: string, extension: string, taken: ReservedPaths): string {
+    const candidates = pathCandidates(base, extension, this.context.$config.sep)
+    for (;;) {
+      const path = candidates.next().value
+      if (!taken.has(path)) return path
+    }
   }
 
   /** The first free path for the base. */

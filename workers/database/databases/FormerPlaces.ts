@@ -109,6 +109,12 @@ export class FormerPlaces {
     return [...this.waiting.values()].some(({ since }) => Date.now() - since < PATIENCE)
   }
 
+  /** A record is about to be stored. Its file may be here already. */
+  expect({ id, updatedAt }: { id: string; updatedAt?: string }): void {
+    const time = Date.parse(updatedAt ?? '')
+    if (!this.knows(time)) this.noteTime(time, id)
+  }
+
   private waits(entry: FolderEntry): boolean {
     const { filepath, updatedAt = '', isFile } = entry
     if (!this.known.places.has(filepath) && !(isFile && this.knows(Date.parse(updatedAt)))) return false
@@ -120,22 +126,23 @@ export class FormerPlaces {
 
   private follow({ table, key: id, obj, oldObj }: ChangeRecord): void {
     if (!this.tables.includes(table) || !this.isWanted()) return
-    const since = Date.now()
-    const time = typeof obj?.updatedAt === 'string' ? Date.parse(obj.updatedAt) : 0
-    // Archives and some disks keep whole seconds alone, which many files share.
-    if (time % 1000 !== 0) {
-      const former = this.known.times.get(time)
-      const holder = { id: former && former.id !== id ? null : id, since }
-      for (const { times } of [this.known, this.part]) renew(times, time, holder)
-    }
+    this.noteTime(typeof obj?.updatedAt === 'string' ? Date.parse(obj.updatedAt) : 0, id)
     const path = oldObj?.filepath
     if (obj && typeof path === 'string' && obj.filepath !== path) {
-      for (const { places } of [this.known, this.part]) renew(places, path, { id, since })
+      for (const { places } of [this.known, this.part]) renew(places, path, { id, since: Date.now() })
     }
     this.noting ??= setTimeout(() => {
       this.noting = undefined
       this.note().catch(reportUnlessClosed(`Former places in vault ${this.database.name} were not noted`))
     }, NOTED_AFTER)
+  }
+
+  /** Archives and some disks keep whole seconds alone, which many files share. */
+  private noteTime(time: number, id: string): void {
+    if (Number.isNaN(time) || time % 1000 === 0) return
+    const former = this.known.times.get(time)
+    const holder = { id: former && former.id !== id ? null : id, since: Date.now() }
+    for (const { times } of [this.known, this.part]) renew(times, time, holder)
   }
 
   private async load(): Promise<void> {

@@ -1,5 +1,5 @@
 import type { Vault } from '@/shared/records'
-import { withoutPageEnding } from '@/shared/vaultFolder'
+import { isNumberedName, withoutPageEnding } from '@/shared/vaultFolder'
 import type { BaseIndexedDB, Fields } from '../base/BaseIndexedDB'
 import { idsOf } from '../base/Fields'
 import { parentsFirst } from '../repositories/folderTree'
@@ -31,9 +31,8 @@ async function place<Row extends { id: string; filepath?: string | null }>(
 ): Promise<void> {
   const places = records.map(async record => {
     const base = await repository.createFilepathBase(record, placeOf(record), true, vault)
-    const [path, wanted] = [record.filepath, base].map(name => withoutPageEnding(name ?? ''))
-    // "Trip 1.md" is right for a page called "Trip".
-    const isInPlace = path!.startsWith(wanted!) && /^(?: \d+)?$/.test(path!.slice(wanted!.length))
+    const [path = '', wanted = ''] = [record.filepath, base].map(name => withoutPageEnding(name ?? ''))
+    const isInPlace = path === wanted || isNumberedName(path, wanted)
     return path && isInPlace ? null : placeOf(record)
   })
   const misplaced = (await Promise.all(places)).filter(place => place !== null)

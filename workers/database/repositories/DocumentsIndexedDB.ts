@@ -185,6 +185,20 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     return { ...file, keepsNoCopy, metadata: { ...file.metadata, ...toPageKeys(page) } }
   }
 
+  override async writeToDevice(page: StoredDocument, onDisk: StoredDocument | null): Promise<FileOutcome | null> {
+    const isMoved = Boolean(onDisk?.filepath) && onDisk?.filepath !== page.filepath
+    return super.writeToDevice(page, isMoved && (await this.isReplaced(onDisk!)) ? null : onDisk)
+  }
+
+  /** Whether another program has put the file of another page, which its time tells, in place of this one's. */
+  private async isReplaced({ id, vaultId, filepath }: StoredDocument): Promise<boolean> {
+    if (this.vault(vaultId)?.type !== 'remote') return false
+    const { payload: file } = await this.context.invoke('deviceService', 'entity:read', { filepath: filepath ?? '' })
+    const { formerPlaces } = this.context.$deviceService.vaultDatabases.require(vaultId)
+    const holderId = file.failure ? undefined : formerPlaces.holderAt(Date.parse(file.metadata.updatedAt ?? ''))
+    return holderId !== undefined && holderId !== id
+  }
+
   /**
    * What the page does not say is added to it, unless the file only had an earlier text of it. Another sync program may
    * have brought the file before the page came from the cloud, and somebody may have written in it.

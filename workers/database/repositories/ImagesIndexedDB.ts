@@ -136,7 +136,7 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     const base = attachmentPathBase({ name: merged.name, ext }, neighbour ?? pagePath, location)
     const taken = this.paths(vault.id) ?? new ReservedPaths()
     const own = this.files.ownPaths(vault.id, image.id, current)
-    if (isFromCloud) own.push(...this.listUnowned(base, ext && `.${ext}`, taken))
+    if (isFromCloud) own.push(this.findUnowned(base, ext && `.${ext}`, taken))
     return this.getAvailableFilepath(base, own, taken, ext && `.${ext}`)
   }
 

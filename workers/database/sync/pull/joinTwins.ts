@@ -1,13 +1,6 @@
 import { maxBy, partition, pick, sortBy, uniqBy } from 'lodash-es'
 import { joinContent } from '@/shared/pageHtml/merge/joinContent'
-import {
-  attachmentPathBase,
-  folderPathBase,
-  lastSegment,
-  pagePathBase,
-  pathCandidates,
-  readFileIdTime,
-} from '@/shared/vaultFolder'
+import { attachmentPathBase, isNumberedName, lastSegment, readFileIdTime } from '@/shared/vaultFolder'
 import { bodyOf, idsOf, pathOf } from '../../base/Fields'
 import { isAlike, linesOf } from '../../base/isAlike'
 import { completeSettings } from '../../base/settings'
@@ -15,11 +8,11 @@ import { isInCloud } from '../protocol/cloudStates'
 import { isSame, timeOf } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import { readHeld, unchanged, type Arrival, type Pull } from './Arrival'
-import { dayOf } from './mergeDailyDocs'
+import { birthOf, byBirth } from './byBirth'
+import { readNames } from './readNames'
 import { storeArrivals } from './storeArrivals'
 
-const MINUTE = 60_000
-const HOUR = 60 * MINUTE
+const HOUR = 3600_000
 
 interface Twin extends SyncedRecord {
   /** Set when its file has left the place of the arriving record lately. That was the last that anybody wanted. */
@@ -36,24 +29,17 @@ const placeFields = ['title', 'projectId', 'archived', 'name', 'parentId']
  * its row, and has become a page of its own. Answers the stored records whose file is that of an arriving one.
  */
 export async function findTwins(pull: Pull, service: SyncableService, rows: SyncedRecord[]): Promise<Twins> {
-  const { context, vaultId } = pull
+  const { vaultId } = pull
   const { indexedDB: repository, tableName } = service
-  const { sep } = context.$config
-  const vaultPath = repository.vault(vaultId)?.filepath
-  if (!vaultPath || !repository.shouldWrite(vaultId, completeSettings())) return new Map()
+  if (!repository.shouldWrite(vaultId, completeSettings())) return new Map()
   if (tableName === 'images') return findSameImages(pull, service, rows)
   if (tableName !== 'documents' && tableName !== 'projects') return new Map()
 
-  const folders = await context.$deviceService.Projects.table(vaultId).list()
-  const folderPaths = new Map<unknown, string | null | undefined>(folders.map(({ id, filepath }) => [id, filepath]))
-  const makeBase = tableName === 'documents' ? pagePathBase : folderPathBase
+  const namesOf = await readNames(pull, service)
   const paths = new Map<string, string>()
   for (const row of rows) {
-    const parentId = row['projectId'] ?? row['parentId']
-    const folderPath = parentId ? folderPaths.get(parentId) : vaultPath
-    const base =
-      folderPath && !dayOf(row) && !row['archived'] ? makeBase(row as object, folderPath, { vaultPath, sep }) : null
-    if (base) paths.set(row.id, pathCandidates(base, repository.fileExtension, sep).next().value)
+    const path = namesOf(row)?.next().value
+    if (path) paths.set(row.id, path)
   }
   const holders = await repository.listByFilepath(vaultId, [...new Set(paths.values())])
   const byPath = new Map(holders.map(holder => [pathOf(holder), holder]))
@@ -136,8 +122,10 @@ async function listFormerHolders(
       if (former && isTwin(row, former) && sharesLine(row, former))
         twins.push({ ...former, place: pick(former, placeFields) })
       if (same && beganAsOne(row, same, time)) {
-        const later = timeOf(row.updatedAt) > timeOf(same.updatedAt) ? row : same
-        twins.push({ ...same, place: pick(later, placeFields) })
+        const [later, earlier] = timeOf(row.updatedAt) > timeOf(same.updatedAt) ? [row, same] : [same, row]
+        const titles = [later, earlier].map(page => bodyOf(page, 'title')) as [string, string]
+        const isNamesake = isNumberedName(...titles)
+        twins.push({ ...same, place: { ...pick(later, placeFields), ...(isNamesake && { title: titles[1] }) } })
       }
       return [row.id, twins]
     }),
@@ -257,14 +245,4 @@ async function joinContents(pull: Pull, folderId: string, mergedIntoId: string):
     if (service.tableName === 'projects') await moveContents(pull, listMerged(arrivals))
     await storeArrivals(pull, service, arrivals)
   }
-}
-
-function birthOf({ id, createdAt }: SyncedRecord): number {
-  return readFileIdTime(id) ?? timeOf(createdAt)
-}
-
-/** A record that was made in velnor comes first, unless it is surely later. Clocks differ a little. */
-function byBirth(a: SyncedRecord, b: SyncedRecord): number {
-  const leadOf = ({ id }: SyncedRecord) => (readFileIdTime(id) === null ? MINUTE : 0)
-  return birthOf(a) - leadOf(a) - (birthOf(b) - leadOf(b)) || (a.id < b.id ? -1 : 1)
 }

@@ -12,6 +12,7 @@ import { followMergedImages, showMergedImages } from './followMergedImages'
 import { listPagesOfDays, mergeDailyDocs } from './mergeDailyDocs'
 import { decryptIncomingData, type OpenedRow } from './decryptIncomingData'
 import { findTwins, joinTwins, listMerged, moveContents } from './joinTwins'
+import { makeRoom } from './makeRoom'
 import { receiveDeletions } from './receiveDeletions'
 import { resolveRow } from './resolveRow'
 import { storeArrivals } from './storeArrivals'
@@ -53,11 +54,9 @@ export async function receiveRows(
 
   for (const [place, group] of groups.entries()) {
     const opened = await openings[place]!
-    const twins = await findTwins(
-      pull,
-      service,
-      opened.flatMap(row => row?.opened ?? []),
-    )
+    const arriving = opened.flatMap(row => row?.opened ?? [])
+    let twins = await findTwins(pull, service, arriving)
+    if (await makeRoom(pull, service, arriving, twins)) twins = await findTwins(pull, service, arriving)
     const others = [...idsOf([...twins.values()].flat()), ...(await listPagesOfDays(pull, service, group))]
     const ids = [...new Set([...idsOf(group), ...others])]
     const origins = await readOrigins(pull, service, idsOf(group), states)

@@ -13,6 +13,7 @@ import { CLOUD_STATES, writeCloudStates, type CloudState } from '../protocol/clo
 import { differingFields, isSealed } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import type { Arrival, Pull } from './Arrival'
+import { byBirth } from './byBirth'
 
 const settings = completeSettings({ updatedAt: false, clientId: FROM_CLOUD })
 
@@ -24,7 +25,10 @@ const settings = completeSettings({ updatedAt: false, clientId: FROM_CLOUD })
 export async function storeArrivals(pull: Pull, service: SyncableService, arrivals: Arrival[]): Promise<void> {
   const { vaultId } = pull
   const { indexedDB: repository, tableName: table } = service
-  const changed = arrivals.filter(({ record, stored }) => record && record !== stored)
+  // The oldest first, since namesakes are numbered in this order.
+  const changed = arrivals
+    .filter(({ record, stored }) => record && record !== stored)
+    .sort((a, b) => byBirth(a.record!, b.record!))
   const deleted = arrivals.flatMap(({ record, read }) => (!record && read ? read : []))
   const drafts = changed.map(arrival => toDraft(pull, service, arrival))
 

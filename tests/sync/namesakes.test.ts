@@ -1,0 +1,73 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import { range, sortBy } from 'lodash-es'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { startBackend } from '../harness/startBackend'
+import { Device } from './Device'
+import { FolderMirror } from './FolderMirror'
+
+test.each([
+  { name: 'after them', kind: 'plain', isMirroredFirst: false },
+  { name: 'before them', kind: 'encrypted', isMirroredFirst: true },
+])(
+  'pages of one name have the same files on two devices when another program mirrors these $name ($kind)',
+  async ({ kind, isMirroredFirst }) => {
+    for (const level of ['debug', 'log', 'info', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+    const backend = await startBackend()
+    onTestFinished(() => backend.remove())
+    const account = await backend.register()
+    const options = { hasFolder: true, watches: true }
+    const laptop = await Device.join(backend, account, options)
+    onTestFinished(() => laptop.remove())
+    if (kind === 'encrypted') await laptop.enableEncryption()
+    const desktop = await Device.join(backend, account, options)
+    onTestFinished(() => desktop.remove())
+    const devices = [laptop, desktop]
+    for (const device of devices) await device.synced()
+
+    const begin = Date.now()
+    const create = (count: number) =>
+      devices[count % 2]!.save('documents', {
+        ...{ id: crypto.randomUUID(), title: 'Lisbon', projectId: null, content: `<p>Tram ${count}</p>` },
+        createdAt: new Date(begin + count).toISOString(),
+      })
+    const expectInOrder = (count: number) =>
+      vi.waitFor(
+        async () => {
+          for (const device of devices) {
+            expect(await device.isSynced()).toBe(true)
+            const pages = sortBy(await device.list('documents'), 'createdAt')
+            const versions = JSON.stringify(await device.list('versions'))
+            const paths = range(count).map(number => `${device.folder}/Lisbon${number ? ` ${number}` : ''}.md`)
+            expect(pages.map(({ title, filepath }) => [title, filepath])).toEqual(paths.map(path => ['Lisbon', path]))
+            expect(Object.keys(device.files())).toHaveLength(count)
+            for (const [number, { content }] of pages.entries()) {
+              // Of two files with one name the other program has kept one.
+              const kept = isMirroredFirst && number < 2 ? `${String(content)} ${versions}` : content
+              expect(kept).toContain(`Tram ${number}`)
+            }
+          }
+          expect(desktop.files()).toEqual(laptop.files())
+        },
+        { timeout: 40_000, interval: 500 },
+      )
+
+    for (const { line } of devices) line.cut()
+    for (const count of range(3)) await create(count)
+    const mirror = new FolderMirror(laptop.folder, desktop.folder)
+    const startMirror = () => {
+      const looking = setInterval(() => mirror.look(), 400)
+      onTestFinished(() => clearInterval(looking))
+    }
+    if (isMirroredFirst) {
+      startMirror()
+      await wait(3000)
+    }
+    for (const { line } of devices) line.mend()
+    await expectInOrder(3)
+    if (!isMirroredFirst) startMirror()
+
+    await Promise.all([3, 4].map(create))
+    await expectInOrder(5)
+  },
+  120_000,
+)
