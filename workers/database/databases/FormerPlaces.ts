@@ -109,10 +109,13 @@ export class FormerPlaces {
     return [...this.waiting.values()].some(({ since }) => Date.now() - since < PATIENCE)
   }
 
-  /** A record is about to be stored. Its file may be here already. */
-  expect({ id, updatedAt }: { id: string; updatedAt?: string }): void {
-    const time = Date.parse(updatedAt ?? '')
-    if (!this.knows(time)) this.noteTime(time, id)
+  /** These records are about to be stored. Their files may be here already. */
+  expect(table: string, records: { id: string; updatedAt?: string }[]): void {
+    if (!this.tables.includes(table) || !this.isWanted()) return
+    for (const { id, updatedAt = '' } of records) {
+      const time = Date.parse(updatedAt)
+      if (!this.knows(time)) this.noteTime(time, id)
+    }
   }
 
   private waits(entry: FolderEntry): boolean {

@@ -151,6 +151,14 @@ export class FileWrites<Row extends { id: string }> {
     return failures.length
   }
 
+  /** Moves away what only still lies at these paths, since its record has another by now. */
+  async settleAt(vaultId: string, paths: readonly string[]): Promise<void> {
+    const holders = this.repository.paths(vaultId)?.listHolders(paths) ?? []
+    const rows = await this.repository.database(vaultId).table<OwedWrite>(OWED_WRITES).getExisting(holders)
+    const ids = rows.flatMap(({ table, recordId }) => (table === this.repository.tableName ? recordId : []))
+    if (ids.length > 0) await this.settle(vaultId, ids)
+  }
+
   /** Resolves when nothing is being written for this record. */
   settled(vaultId: string, id: string): Promise<void> {
     return this.queue.settled(`${vaultId}/${id}`)

@@ -35,6 +35,11 @@ export class VaultPaths extends ReservedPaths {
     else this.held.delete(owedWrite)
   }
 
+  /** The owed writes whose files lie at these paths, or may lie there. */
+  listHolders(paths: readonly string[]): string[] {
+    return paths.flatMap(path => this.holders.get(pathKey(path)) ?? [])
+  }
+
   heldFor(owedWrite: string): readonly string[] {
     return this.held.get(owedWrite) ?? []
   }

@@ -1,23 +1,29 @@
 import { idsOf, pathOf } from '../../base/Fields'
 import { completeSettings } from '../../base/settings'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
-import type { Pull } from './Arrival'
+import { readHeld, type Held, type Pull } from './Arrival'
 import { byBirth } from './byBirth'
 import type { Twins } from './joinTwins'
 import { readNames } from './readNames'
 
-/** A page with its name and age. Of two that will be one, the older one's. */
+/** A page that has to find its name. Of two that will be one, it is the older one. */
 interface Namesake {
   page: SyncedRecord
+  /** Those with a lower one choose first, and of one rank the oldest. */
+  rank: number
   /** Where the file of a stored page lies. */
   stored?: SyncedRecord
 }
 
+const placeFields = ['title', 'projectId', 'archived']
+
 /**
- * Of pages with one name and place the oldest has "Trip.md", the next "Trip 1.md" and so on, on every device. If each gave
- * the plain name to its own page, a program that mirrors their folders would exchange the texts.
+ * Gives each of several pages with one name and place the same file on every device: "Trip.md", "Trip 1.md" and so on. If
+ * each device gave the plain name to its own page, a program that mirrors their folders would exchange the texts.
  *
- * So a page that is younger than an arriving one leaves it its name, and takes the next. Answers whether one did.
+ * Of new pages the oldest chooses first. A page that is renamed or moved leaves the others their names, but for those that
+ * have got theirs here and not yet in the cloud. So a page here may have to take the next name before the rows are stored.
+ * Answers whether one had to. The rows are either all new here, or all known.
  */
 export async function makeRoom(
   pull: Pull,
@@ -25,45 +31,66 @@ export async function makeRoom(
   rows: SyncedRecord[],
   twins: Twins,
 ): Promise<boolean> {
-  const { vaultId, database } = pull
+  const { vaultId } = pull
   const { indexedDB: repository, tableName } = service
   if (tableName !== 'documents' || !repository.shouldWrite(vaultId, completeSettings())) return false
-  const known = new Set(idsOf(await database.table<SyncedRecord>(tableName).getExisting(idsOf(rows))))
   const namesOf = await readNames(pull, service)
+  const plainPathOf = (page: SyncedRecord) => namesOf(page)?.next().value
+  const known = new Map((await repository.listByIds(vaultId, idsOf(rows))).map(page => [page.id, page]))
+  const areNew = known.size === 0
+  const isComing = (row: SyncedRecord) =>
+    !twins.has(row.id) && (areNew || plainPathOf(row) !== plainPathOf(known.get(row.id) ?? row))
+  const waiting = rows.filter(isComing).map((page): Namesake => ({ page, rank: areNew ? 0 : 1 }))
+  const plainPaths = waiting.flatMap(({ page }) => plainPathOf(page) ?? [])
+  if (plainPaths.length === 0) return false
+
   const arriving = new Map(rows.flatMap(row => (twins.get(row.id) ?? []).map(({ id }) => [id, row])))
   const holders = new Map<string, Namesake | undefined>()
   const readHolders = async (paths: string[]) => {
     for (const path of paths) holders.set(path, undefined)
-    for (const stored of await repository.listByFilepath(vaultId, paths))
-      holders.set(pathOf(stored)!, { page: elderOf(stored, arriving.get(stored.id)), stored })
+    const found = await repository.listByFilepath(vaultId, paths)
+    for (const held of await readHeld(pull, service, idsOf(found))) {
+      const { stored } = held
+      const rank = !isPlaceSent(held) && !(areNew && isNeverSent(held)) ? 2 : 0
+      if (stored) holders.set(pathOf(stored)!, { page: elderOf(stored, arriving.get(stored.id)), rank, stored })
+    }
   }
+  await repository.files.settleAt(vaultId, plainPaths)
+  await readHolders(plainPaths)
 
-  const isNew = ({ id }: SyncedRecord) => !known.has(id) && !twins.has(id)
-  const waiting: Namesake[] = rows.filter(isNew).map(page => ({ page }))
-  await readHolders(waiting.flatMap(({ page }) => namesOf(page)?.next().value ?? []))
   const moves: { id: string; from: string | null; to: string }[] = []
   for (;;) {
-    const next = waiting.sort((a, b) => byBirth(a.page, b.page)).shift()
+    const next = waiting.sort(inTurn).shift()
     if (!next) break
     for (const path of namesOf(next.page) ?? []) {
       if (!holders.has(path)) await readHolders([path])
       const holder = holders.get(path)
-      if (holder && byBirth(holder.page, next.page) < 0) continue
+      if (holder && inTurn(holder, next) < 0) continue
       holders.set(path, next)
       if (next.stored) moves.push({ id: next.stored.id, from: pathOf(next.stored), to: path })
       if (holder) waiting.push(holder)
       break
     }
   }
-  // Another program may have put their files where the present ones still lie.
-  const { formerPlaces } = pull.context.$deviceService.vaultDatabases.require(vaultId)
-  if (moves.length > 0) for (const row of rows) formerPlaces.expect(row)
-  // The youngest first: the next one goes to where it lies.
+  // The last first: the one before goes to where it lies.
   for (const { id, from, to } of moves.reverse()) {
     await repository.saveBulk(vaultId, [{ id, filepath: to, movedFrom: [from] }], { updatedAt: false })
     await repository.files.settle(vaultId, [id])
   }
   return moves.length > 0
+}
+
+function inTurn(a: Namesake, b: Namesake): number {
+  return a.rank - b.rank || byBirth(a.page, b.page)
+}
+
+function isNeverSent({ state }: Held): boolean {
+  return typeof state.revision !== 'number'
+}
+
+function isPlaceSent(held: Held): boolean {
+  const unsent = [...(held.edit?.fields ?? []), ...(held.state.owed ?? [])]
+  return !isNeverSent(held) && !placeFields.some(field => unsent.includes(field))
 }
 
 function elderOf(page: SyncedRecord, other = page): SyncedRecord {

@@ -1,4 +1,4 @@
-import { chunk, remove } from 'lodash-es'
+import { chunk, partition, remove } from 'lodash-es'
 import { idsOf } from '../../base/Fields'
 import { readCloudStates } from '../protocol/cloudStates'
 import { lastPushOf } from '../protocol/SyncContext'
@@ -33,9 +33,12 @@ export async function receiveRows(
   const unknown = rows.filter(row => states.get(row.id)?.revision !== revisionOf(row))
   const news = await withoutDeletedAgain(pull, service, unknown, states)
   pull.loadReporter.increaseTotal(news.length)
+  pull.context.$deviceService.vaultDatabases
+    .getVaultDatabase(pull.vaultId)
+    ?.formerPlaces.expect(service.tableName, news)
 
   // Many or long rows are decrypted in another thread while earlier ones are stored.
-  const groups = [...parentsFirst(service, news)].flatMap(rows => {
+  const groups = [...inOrder(service, news, states)].flatMap(rows => {
     // Moved folders are stored one by one, since the path of each is made from that of its parent.
     if (service.tableName === 'projects' && rows.some(({ id }) => states.has(id))) return chunk(rows, 1)
     return rows[0]?.['sealProof'] ? chunk(rows, SEALED_AT_ONCE) : [rows]
@@ -126,9 +129,17 @@ function revisionOf(row: SyncedRecord): number {
 
 /**
  * Puts each parent before the folders in it, since their paths are made from its own. Where folders lie in each other,
- * one of them has to begin.
+ * one of them has to begin. Pages that are known here come before new ones, which may have got their former names.
  */
-function* parentsFirst({ tableName }: SyncableService, rows: SyncedRecord[]): Generator<SyncedRecord[]> {
+function* inOrder(
+  { tableName }: SyncableService,
+  rows: SyncedRecord[],
+  known: ReadonlyMap<string, unknown>,
+): Generator<SyncedRecord[]> {
+  if (tableName === 'documents') {
+    yield* partition(rows, ({ id }) => known.has(id)).filter(({ length }) => length > 0)
+    return
+  }
   for (let waiting = rows; waiting.length > 0;) {
     const ids = new Set<unknown>(tableName === 'projects' ? idsOf(waiting) : [])
     const free = waiting.filter(row => !ids.has(row['parentId']))
