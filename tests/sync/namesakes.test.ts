@@ -30,7 +30,7 @@ test.each([
         ...{ id: crypto.randomUUID(), title: 'Lisbon', projectId: null, content: `<p>Tram ${count}</p>` },
         createdAt: new Date(begin + count).toISOString(),
       })
-    const expectInOrder = (count: number) =>
+    const expectInOrder = (count: number, isMirrored: boolean) =>
       vi.waitFor(
         async () => {
           for (const device of devices) {
@@ -41,8 +41,8 @@ test.each([
             expect(pages.map(({ title, filepath }) => [title, filepath])).toEqual(paths.map(path => ['Lisbon', path]))
             expect(Object.keys(device.files())).toHaveLength(count)
             for (const [number, { content }] of pages.entries()) {
-              // Of two files with one name the other program has kept one.
-              const kept = isMirroredFirst && number < 2 ? `${String(content)} ${versions}` : content
+              // Of two files with one name the other program keeps one.
+              const kept = isMirrored ? `${String(content)} ${versions}` : content
               expect(kept).toContain(`Tram ${number}`)
             }
           }
@@ -63,11 +63,12 @@ test.each([
       await wait(3000)
     }
     for (const { line } of devices) line.mend()
-    await expectInOrder(3)
+    for (const device of devices) await device.synced()
+    await expectInOrder(3, isMirroredFirst)
     if (!isMirroredFirst) startMirror()
 
     await Promise.all([3, 4].map(create))
-    await expectInOrder(5)
+    await expectInOrder(5, true)
   },
   120_000,
 )

@@ -24,6 +24,10 @@ export class TestDisk {
       'vault:exists': () => this.failure?.code !== 'unavailable',
       'entity:exists': ({ filepath }: { filepath: string }) => this.files.has(filepath),
       'entity:existsBatch': (paths: string[]) => paths.map(path => this.files.has(path)),
+      'entity:read': ({ filepath }: { filepath: string }) => ({
+        filepath,
+        ...{ content: this.files.get(filepath) ?? '', metadata: {} },
+      }),
       'entity:create': (file: VaultFileWrite) => this.write(file),
       'entity:createBatch': ({ entities }: { entities: VaultFileWrite[] }) =>
         Promise.all(entities.map(file => this.write(file))),
