@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { Vault } from '@/shared/records'
+import { storeCloudStates } from '../sync/protocol/cloudStates'
 import { receiveFromCloud } from '../testing/receiveFromCloud'
 import { TestWindow } from '../testing/TestWindow'
 
@@ -257,6 +258,15 @@ test('the directory of a deleted folder goes also with the last folder that was 
   await window.quiet()
   expect(files()).toContain('Deep/Low.md')
   expect(window.sentTo('deviceService project:delete')).toMatchObject([{ filepath, files: [] }])
+})
+
+test('what lies in a folder that others have deleted since a backup was put back moves to the top', async () => {
+  const lost = { revision: 5, start: 0 }
+  const database = window.controller.vaultDatabases.require(vault.id)
+  await storeCloudStates(database, [{ table: 'projects', key: 'notes', revision: null, lost, owed: [] }])
+  await receiveFromCloud(window, vault.id, 'projects', { deletedIds: ['notes'] })
+  await vi.waitFor(() => expect(files()).toEqual(['Deep/Low.md', 'My Day/2026-03-04.md', 'Top.md']))
+  expect(await window.list(vault.id, 'projects')).toMatchObject([{ id: 'deep', parentId: null }])
 })
 
 test('the images of a page that comes back after its folder was deleted get their files again', async () => {

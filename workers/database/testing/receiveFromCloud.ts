@@ -45,6 +45,6 @@ export async function receiveFromCloud(
   await receiveDeletions(
     pull,
     service,
-    deletedIds.map(id => ({ id })),
+    deletedIds.map(id => ({ id, revision })),
   )
 }

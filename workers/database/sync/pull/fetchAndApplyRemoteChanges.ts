@@ -6,7 +6,7 @@ import { moveOrphansUp } from './moveOrphansUp'
 import { fetchDeletions } from './afterBackup'
 import { fetchRemoteData } from './fetchRemoteData'
 import { findPagesOfMergedDays, moveAttachments } from './followMergedDays'
-import { receiveDeletions } from './receiveDeletions'
+import { listNewlyDeleted, receiveDeletions } from './receiveDeletions'
 import { receiveRows } from './receiveRows'
 import { UnsentChanges } from './UnsentChanges'
 
@@ -48,7 +48,8 @@ export async function fetchAndApplyRemoteChanges(session: Session): Promise<void
     // Folders last, after what was moved out of them.
     for (const { service, rows, date } of deletions.toReversed()) {
       const stillDeleted = rows.filter(({ id }) => !written.has(`${service.tableName}:${id}`))
-      if (service.tableName === 'projects') await moveOrphansUp(pull, [...parentIds], idsOf(stillDeleted))
+      if (service.tableName === 'projects')
+        await moveOrphansUp(pull, [...parentIds], await listNewlyDeleted(pull, service.tableName, stillDeleted))
       await receiveDeletions(pull, service, stillDeleted)
       begunAt = Math.min(begunAt, date ?? syncContext.lastFetchTimestamp ?? 1)
     }

@@ -21,7 +21,7 @@ export async function moveOrphansUp(pull: Pull, parentIds: string[], deletedIds:
   const { vaultId, database } = pull
   const { Projects, Documents } = pull.context.$deviceService
   const folders = new Map((await Projects.table(vaultId).list()).map(folder => [folder.id, folder]))
-  const states = await readCloudStates(database, 'projects', [...parentIds, ...deletedIds])
+  const states = await readCloudStates(database, 'projects', parentIds)
   const unsent = await pull.unsent.read()
 
   // A folder that is only missing may still arrive, or was refused.
@@ -30,7 +30,7 @@ export async function moveOrphansUp(pull: Pull, parentIds: string[], deletedIds:
     const isDeletedHere = owed || unsent.get(recordKey({ table: 'projects', key }))?.type === ChangeType.DELETE
     return !folders.has(key) && (revision === null || Boolean(isDeletedHere))
   }
-  const going = deletedIds.filter(id => folders.has(id) && states.get(id)?.revision !== null)
+  const going = deletedIds.filter(id => folders.has(id))
   const gone = new Set<unknown>([...parentIds.filter(isDeleted), ...going])
 
   for (const folder of folders.values()) {

@@ -13,17 +13,22 @@ const gone = { revision: null, isSealed: false, row: undefined, sentRow: undefin
 const ATTEMPTS = 5
 
 /**
- * Deletes here what was deleted in the cloud. A deletion that this device knows is skipped, since the record may have
+ * The ids of those deletions that this device has yet to apply. One that it knows is left out, since the record may have
  * been made again.
  */
-export async function receiveDeletions(pull: Pull, service: SyncableService, rows: SyncedRecord[]): Promise<void> {
-  const states = await readCloudStates(pull.database, service.tableName, idsOf(rows))
+export async function listNewlyDeleted(pull: Pull, tableName: string, rows: SyncedRecord[]): Promise<string[]> {
+  const states = await readCloudStates(pull.database, tableName, idsOf(rows))
   const isNews = ({ id, revision }: SyncedRecord) => {
     const { revision: known, lost } = states.get(id) ?? {}
     // What was made again after it was deleted is not deleted by a backup from before.
     return lost ? Number(revision) > (pull.lost?.after ?? 0) : known !== null
   }
-  const ids = idsOf(rows.filter(isNews))
+  return idsOf(rows.filter(isNews))
+}
+
+/** Deletes here what was deleted in the cloud. */
+export async function receiveDeletions(pull: Pull, service: SyncableService, rows: SyncedRecord[]): Promise<void> {
+  const ids = await listNewlyDeleted(pull, service.tableName, rows)
   if (ids.length === 0) return
 
   const { vaultId } = pull
