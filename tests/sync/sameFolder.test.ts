@@ -121,7 +121,8 @@ test('the file of a page is the same on every device, letter for letter', async 
   await expect.poll(() => desktop.files()['Tasks.md'], patiently).toBe(`${texts['Tasks.md']}\n- [ ] glue`)
 })
 
-test('a file that has the time of another is a page of its own on every device', async () => {
+/** Both have the vault's folder. */
+async function startTwo() {
   const account = await backend.register()
   const [laptop, desktop] = [
     await Device.join(backend, account, { hasFolder: true }),
@@ -129,13 +130,18 @@ test('a file that has the time of another is a page of its own on every device',
   ]
   onTestFinished(async () => void (await Promise.all([laptop, desktop].map(device => device.remove()))))
   const pathOf = (name: string) => join(laptop.folder, name)
-  const haveAll = (texts: Record<string, string>) =>
+  const haveAll = (files: Record<string, string>) =>
     vi.waitFor(async () => {
       for (const device of [laptop, desktop]) {
         expect(await device.isSynced()).toBe(true)
-        expect(device.files()).toEqual(texts)
+        expect(device.files()).toEqual(files)
       }
     }, patiently)
+  return { laptop, desktop, pathOf, haveAll }
+}
+
+test('a file that has the time of another is a page of its own on every device', async () => {
+  const { laptop, pathOf, haveAll } = await startTwo()
 
   await laptop.save('documents', page('march', { content: '<p>Hours: 40</p>' }))
   await haveAll({ 'march.md': 'Hours: 40\n' })
@@ -166,4 +172,18 @@ test('a file that has the time of another is a page of its own on every device',
   await laptop.useFolder()
   await wait(1000)
   await haveAll({ 'april.md': 'Hours: 12\n', 'march.md': 'Hours: 40\n', 'rain.md': 'None this week\n' })
+})
+
+test('so is a picture', async () => {
+  const { laptop, pathOf, haveAll } = await startTwo()
+  const files: Record<string, string> = {}
+  const { mtime } = statSync(laptop.folder)
+  for (const name of ['hill', 'lake']) {
+    Object.assign(files, { [`${name}.png`]: name, [`${name}s.md`]: `![](${name}.png)\n` })
+    writeFileSync(pathOf(`${name}.png`), name)
+    utimesSync(pathOf(`${name}.png`), mtime, mtime)
+    await laptop.writeFile(`${name}s.md`, files[`${name}s.md`]!)
+    await wait(1000)
+    await haveAll(files)
+  }
 })

@@ -1,5 +1,6 @@
 import type { Node } from '@tiptap/pm/model'
-import type { ConvertedRecord } from '@/shared/bus/requests/utils'
+import type { ConvertedRecord, IndexedRecord } from '@/shared/bus/requests/utils'
+import { findCloudPicture } from '@/shared/cloud/cloudPictures'
 import { EntityType } from '@/shared/constants'
 import type { EntityStorage } from './entityIndex/EntityStorage'
 import type { LinkDefinitions } from './reader/inline/lexInline'
@@ -48,8 +49,14 @@ export function listAwaitedImages(page: Node, context: ConversionContext): Node[
   return awaited
 }
 
-export function isAwaited({ attrs }: Node, { storage, vaultId }: ConversionContext): boolean {
-  return storage.getById(vaultId, EntityType.IMAGE, String(attrs.id)) === null
+export function isAwaited({ attrs }: Node, context: ConversionContext): boolean {
+  const image = context.storage.getById(context.vaultId, EntityType.IMAGE, String(attrs.id))
+  return image === null || awaitsFile(image, context)
+}
+
+/** The cloud has it already. The file of its page can name only its file, since no other program opens the cloud's. */
+export function awaitsFile({ filepath, remoteUri }: IndexedRecord, { vaultFolder }: ConversionContext): boolean {
+  return Boolean(vaultFolder && !filepath && findCloudPicture(remoteUri ?? ''))
 }
 
 /** Only on Windows is a backslash a separator; elsewhere it may stand in a file's name. */

@@ -100,7 +100,7 @@ function pathFromPage(path: string, { storage, vaultFolder, entity }: Conversion
 }
 
 /** In "100%.png" the "%" escapes nothing and belongs to the name. */
-function decodeAddress(address: string): string {
+export function decodeAddress(address: string): string {
   try {
     return decodeURIComponent(address)
   } catch {

@@ -3,7 +3,7 @@ import type { IndexedRecord } from '@/shared/bus/requests/utils'
 import { EntityType } from '@/shared/constants'
 import { videoWatchAddress } from '@/shared/pageHtml/patterns'
 import type { ConversionContext } from '../ConversionContext'
-import { withSlashes } from '../ConversionContext'
+import { awaitsFile, withSlashes } from '../ConversionContext'
 import { escapePath, pathBetween } from '../links/addresses'
 import { normalizeDocumentLink } from '../links/normalizeDocumentLink'
 import { escapeAddress, escapeQuotes, escapeReferences } from './writeLink'
@@ -25,7 +25,9 @@ export function writeImage(image: Node, context: ConversionContext): string {
 }
 
 /** The path from the page to the image, such as "../img/bay.png", or the image's address on the web. */
-function targetOf(image: IndexedRecord, { storage, vaultFolder, entity }: ConversionContext): string {
+function targetOf(image: IndexedRecord, context: ConversionContext): string {
+  const { storage, vaultFolder, entity } = context
+  if (awaitsFile(image, context)) return ''
   if (!image.filepath || !/[\\/]/.test(image.filepath)) return image.remoteUri ?? ''
   const path = withSlashes(image.filepath.replace(/^file:\/\//, ''), storage.sep)
   const page = withSlashes(entity.filepath ?? '', storage.sep) || vaultFolder

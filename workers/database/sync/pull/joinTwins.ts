@@ -80,10 +80,12 @@ async function findSameImages(
   return new Map(
     rows.filter(isNew).flatMap(row => {
       const time = timeOf(row.createdAt)
-      const isFromFile = (image: SyncedRecord) => [row, image].some(({ id }) => readFileIdTime(id) !== null)
-      const same = stored.filter(image => timeOf(image.createdAt) === time && isFromFile(image))
-      const isOnlyOne = same.length === 1 && time % 1000 !== 0
-      const twin = same.find(image => fileNameOf(image) === fileNameOf(row)) ?? (isOnlyOne ? same[0] : undefined)
+      const isFromFile = ({ id }: SyncedRecord) => readFileIdTime(id) !== null
+      const same = stored.filter(image => timeOf(image.createdAt) === time && [row, image].some(isFromFile))
+      // Many programs write several pictures at a time. One that was made in velnor can have got another name there.
+      const [only, ...others] = same.filter(image => ![row, image].every(isFromFile))
+      const renamed = others.length === 0 && time % 1000 !== 0 ? only : undefined
+      const twin = same.find(image => fileNameOf(image) === fileNameOf(row)) ?? renamed
       return twin ? [[row.id, [twin]]] : []
     }),
   )

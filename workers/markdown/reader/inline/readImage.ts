@@ -1,7 +1,8 @@
 import type { Node } from '@tiptap/pm/model'
 import { isSafeImageAddress, isVideoAddress, videoEmbedAddress, videoStartOf } from '@/shared/pageHtml/patterns'
+import { lastSegment } from '@/shared/vaultFolder/paths'
 import { isAwaited, type ConversionContext } from '../../ConversionContext'
-import { resolveImageLink } from '../../links/resolveImage'
+import { decodeAddress, resolveImageLink } from '../../links/resolveImage'
 import { createNode } from '../../pageNodes'
 
 interface ImageSource {
@@ -22,7 +23,11 @@ export function readImage(source: ImageSource, context: ConversionContext): Node
 
   const { alt, width } = readAlt(source.text)
   const title = source.title || null
-  const awaited = context.awaitedImages?.find(image => image.attrs.alt === alt && isAwaited(image, context))
+  // Without a text, an image has the name of its file there.
+  const shownAlt = alt || lastSegment(decodeAddress(href), '/')
+  const awaited = context.awaitedImages?.find(
+    image => [alt, shownAlt].includes(String(image.attrs.alt ?? '')) && isAwaited(image, context),
+  )
   const target = resolveImageLink(href, context, awaited?.attrs.id as string | undefined)
   if (target && 'image' in target) {
     const { id, name } = target.image
