@@ -94,9 +94,13 @@ export function toRecord(
   return context.$deviceService.Documents.deserializeWriterEntity(read)
 }
 
-/** Many programs give a copy the time of its original. It is a page of its own, which is made now. */
+/**
+ * Many programs give a copy the time of its original. It is a page of its own, which is made now. Where the file of a page
+ * lay until lately, it is rather that page, brought back by another sync program.
+ */
 function isCopy({ $deviceService }: WorkerContext, { id }: Vault, { entry }: PageFile): boolean {
-  return $deviceService.vaultDatabases.require(id).formerPlaces.hasWaited(entry.filepath)
+  const { formerPlaces } = $deviceService.vaultDatabases.require(id)
+  return formerPlaces.hasWaited(entry.filepath) && !formerPlaces.holderOf(entry.filepath)
 }
 
 /**

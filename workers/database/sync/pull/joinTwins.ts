@@ -140,7 +140,7 @@ async function listFormerHolders(
  */
 function beganAsOne(row: SyncedRecord, holder: SyncedRecord, time: number): boolean {
   const copy = maxBy([row, holder], ({ id }) => readFileIdTime(id) ?? 0)!
-  if (readFileIdTime(copy.id) === null || timeOf(copy.createdAt) !== time) return false
+  if (readFileIdTime(copy.id) === null || timeOf(copy.createdAt) > time) return false
   const isBlank = [row, holder].some(record => linesOf(bodyOf(record, 'content')).length === 0)
   return isBlank || isSame(row['title'], holder['title']) || sharesLine(row, holder)
 }
