@@ -75,7 +75,7 @@ test('Escape closes one layer at a time and gives the focus back to what opened 
 
   await page.keyboard.type('d')
   await page.keyboard.press('Enter')
-  expect(await opened()).toEqual({ layers: ['dialog'], focus: 'dialog' })
+  expect(await opened()).toEqual({ layers: ['dialog'], focus: 'Cancel' })
   await page.keyboard.press('Tab')
   await page.keyboard.press('Enter')
   expect(await opened()).toMatchObject({ layers: ['dialog', 'listbox'] })
