@@ -33,10 +33,11 @@ test.each([
   },
   {
     name: 'lines that were written on after another device had joined the pages',
-    ours: '<p>Run</p><p>call Ada</p><ul><li><p>no</p></li><li><p>milk</p></li></ul>',
-    theirs: '<p>call Ada at noon</p><ul><li><p>noon</p></li><li><p>milk and tea</p></li></ul>',
+    ours: '<p>Run</p><p>call Ada</p><p>see Bob</p><ul><li><p>no</p></li><li><p>milk</p></li></ul>',
+    theirs: '<p>call Ada at noon</p><p>see uncle Bob</p><ul><li><p>noon</p></li><li><p>milk and tea</p></li></ul>',
     joined:
-      '<p>Run</p><p>call Ada at noon</p><ul><li><p>no</p></li><li><p>noon</p></li><li><p>milk and tea</p></li></ul>',
+      '<p>Run</p><p>call Ada at noon</p><p>see uncle Bob</p>' +
+      '<ul><li><p>no</p></li><li><p>noon</p></li><li><p>milk and tea</p></li></ul>',
   },
   {
     name: 'a task with two dates',

@@ -1,4 +1,4 @@
-import { groupBy } from 'lodash-es'
+import { groupBy, sortBy } from 'lodash-es'
 import { diffLists } from '@/shared/diffLists'
 import { alignBlocks, isSameTask } from '@/shared/pageHtml/merge/alignBlocks'
 import {
@@ -7,11 +7,14 @@ import {
   isContainer,
   isLine,
   isTask,
+  openingOf,
+  partsOf,
   readElements,
   taskIdOf,
   type PageElement,
   type PageNode,
 } from '@/shared/pageHtml/merge/elements'
+import { holdsInOrder } from '@/shared/pageHtml/merge/holdsAdditions'
 import { joinNodes } from '@/shared/pageHtml/merge/joinContent'
 import { joinRuns } from '@/shared/pageHtml/merge/joinRuns'
 import { findLonger, mergeElement } from '@/shared/pageHtml/merge/mergeBlocks'
@@ -91,9 +94,17 @@ function joinBlocks(ours: readonly PageNode[], theirs: readonly PageNode[]): Pag
 /** The page may hold the other one as it was some words ago, so what somebody has gone on writing stands there once. */
 function joinWritten(our: Block, their: Block): Block | null {
   const [line = '', theirLine = ''] = [our, their].map(({ node }) => (isItem(node) ? node.children[0] : node))
-  const isSame = isSameTask(our.node, their.node) ?? findLonger(line, theirLine)
+  const isSame = isSameTask(our.node, their.node) ?? (findLonger(line, theirLine) || isWrittenInto(line, theirLine))
   const node = isSame && joinNodes(our.node, their.node)
   return node ? { ...our, node } : null
+}
+
+/** Whether one has all words of the other, with new ones in between. A single word can stand in many lines. */
+function isWrittenInto(line: PageNode, theirLine: PageNode): boolean {
+  if (typeof line === 'string' || typeof theirLine === 'string') return false
+  if (!isLine(line) || openingOf(line) !== openingOf(theirLine)) return false
+  const [shorter, longer] = sortBy([line, theirLine].map(partsOf), 'length') as [string[], string[]]
+  return shorter.length > 1 && holdsInOrder(longer, shorter)
 }
 
 function isItem(node: PageNode): node is PageElement {

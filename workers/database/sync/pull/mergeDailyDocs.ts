@@ -1,4 +1,5 @@
 import { groupBy, isEmpty } from 'lodash-es'
+import { holdsAdditions } from '@/shared/pageHtml/merge/holdsAdditions'
 import { addMissingKeys } from '@/shared/vaultFolder'
 import { bodyOf, idsOf, pathOf } from '../../base/Fields'
 import { isSame, timeOf } from '../services/recordFields'
@@ -57,12 +58,16 @@ export function dayOf(page: SyncedRecord | null): string {
   return page ? bodyOf(page, 'dailyDoc') : ''
 }
 
-/** Adds the text of a page, unless this device or another has merged it already. Then only its changes since are added. */
+/**
+ * Adds the text of a page, unless this device or another has merged it already. Then only its changes since are added.
+ * One whose deletion has yet to come may be merged too, so nothing is taken for removed because of it.
+ */
 function append(content: string, page: Arrival): string {
-  if (content.includes(textOf(page))) return content
-  const isMerged = page.state.revision === null || !page.stored
-  const sent = isMerged ? bodyOf(page.cloudRow ?? page.edit?.base ?? {}, 'content') : ''
-  return sent ? takeChanges(content, sent, textOf(page)) : joinDays(content, textOf(page))
+  const text = textOf(page)
+  if (content.includes(text)) return content
+  const sent = bodyOf(page.cloudRow ?? page.lostRow ?? page.edit?.base ?? {}, 'content')
+  const isMerged = page.state.revision === null || !page.stored || holdsAdditions(text, '', sent)
+  return sent && isMerged ? takeChanges(content, sent, text) : joinDays(content, text)
 }
 
 /** Joins the front matter of both files, in which other programs may keep something. */
