@@ -140,6 +140,34 @@ async function startTwo() {
   return { laptop, desktop, pathOf, haveAll }
 }
 
+/** For some seconds another sync program might take a file away again. */
+async function outlastMirror(device: Device): Promise<Row | undefined> {
+  const [vault] = await device.window.list('', 'vaults')
+  const { now } = Date
+  const clock = vi.spyOn(Date, 'now')
+  for (const later of [0, 12_000]) {
+    clock.mockImplementation(() => now() + later)
+    await device.window.ask('database load vault changes', { payload: vault })
+  }
+  clock.mockRestore()
+  await wait(1000)
+  return vault
+}
+
+test('a file that another sync program brings as a page was before its last change is that page', async () => {
+  const { laptop, pathOf, haveAll } = await startTwo()
+  await laptop.save('documents', page('may', { content: '<p>Hours: 8</p>' }))
+  await haveAll({ 'may.md': 'Hours: 8\n' })
+  const { mtime } = statSync(pathOf('may.md'))
+  copyFileSync(pathOf('may.md'), pathOf('.may'))
+  await laptop.save('documents', { id: 'may', content: '<p>Hours: 8</p><p>Paid</p>' })
+  await haveAll({ 'may.md': 'Hours: 8\nPaid\n' })
+  renameSync(pathOf('.may'), pathOf('spring.md'))
+  utimesSync(pathOf('spring.md'), mtime, mtime)
+  await outlastMirror(laptop)
+  await haveAll({ 'may.md': 'Hours: 8\nPaid\n' })
+})
+
 test('a file that has the time of another is a page of its own on every device', async () => {
   const { laptop, pathOf, haveAll } = await startTwo()
 
@@ -148,16 +176,7 @@ test('a file that has the time of another is a page of its own on every device',
   const { mtime } = statSync(pathOf('march.md'))
   copyFileSync(pathOf('march.md'), pathOf('april.md'))
   utimesSync(pathOf('april.md'), mtime, mtime)
-  const [vault] = await laptop.window.list('', 'vaults')
-  const { now } = Date
-  const clock = vi.spyOn(Date, 'now')
-  // For some seconds another sync program might take it away again.
-  for (const later of [0, 12_000]) {
-    clock.mockImplementation(() => now() + later)
-    await laptop.window.ask('database load vault changes', { payload: vault })
-  }
-  clock.mockRestore()
-  await wait(1000)
+  const vault = await outlastMirror(laptop)
   await haveAll({ 'april.md': 'Hours: 40\n', 'march.md': 'Hours: 40\n' })
 
   // A program that writes many files gives several one time. Their pages can still reach the cloud one after the other.

@@ -153,17 +153,20 @@ test('once a newer version has synced the account, older ones stop at once and k
   await agreeOn('documents', [{ content: '<p>old</p>', yamlHeader: 'of a new kind' }])
 })
 
-test('a deletion wins over an unsent text, which is kept in the archive', async () => {
+test.each([
+  { name: 'text', change: { content: '<p>unsent</p>' } },
+  { name: 'name', change: { title: 'Unsent' } },
+])('a deletion wins over an unsent $name, which is kept in the archive', async ({ change }) => {
   const { laptop, phone } = await start()
   laptop.line.cut()
   const updatedAt = new Date(Date.now() - 60_000).toISOString()
-  await laptop.window.controller.Documents.save(vaultId, { id: 'plan', content: '<p>unsent</p>' }, { updatedAt })
+  await laptop.window.controller.Documents.save(vaultId, { id: 'plan', ...change }, { updatedAt })
   await phone.delete('documents', 'plan')
   await phone.synced()
   expect(await laptop.window.ask('database count unsent changes')).toBe(1)
   laptop.line.mend()
 
-  await agreeOn('documents', [{ id: 'plan', archived: true, content: '<p>unsent</p>' }])
+  await agreeOn('documents', [{ id: 'plan', archived: true, ...change }])
 })
 
 test('a deletion that meets a row which somebody else has only put elsewhere is sent again', async () => {

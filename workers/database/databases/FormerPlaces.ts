@@ -23,6 +23,8 @@ interface Holder {
   /** Null for what several records have had. */
   id: string | null
   since: number
+  /** When the record got another time. */
+  until?: number
 }
 
 interface Notes {
@@ -101,8 +103,15 @@ export class FormerPlaces {
     return [...left.values()]
   }
 
-  hasWaited(path: string): boolean {
-    return this.waiting.has(path)
+  /**
+   * Whether somebody has copied the file of a record there. Where the file of a page lay until lately, it is rather that
+   * page, brought back by another sync program. And if the page had changed before, the file comes from another device.
+   */
+  isCopy(path: string): boolean {
+    const waiting = this.waiting.get(path)
+    if (!waiting || this.holderOf(path)) return false
+    const { until = Infinity } = this.known.times.get(Date.parse(waiting.entry.updatedAt ?? '')) ?? {}
+    return waiting.since < until
   }
 
   get hasWaiting(): boolean {
@@ -129,7 +138,9 @@ export class FormerPlaces {
 
   private follow({ table, key: id, obj, oldObj }: ChangeRecord): void {
     if (!this.tables.includes(table) || !this.isWanted()) return
-    this.noteTime(typeof obj?.updatedAt === 'string' ? Date.parse(obj.updatedAt) : 0, id)
+    const [time, formerTime] = [obj, oldObj].map(record => Date.parse(String(record?.updatedAt))) as [number, number]
+    this.noteTime(time, id)
+    if (time !== formerTime) this.leaveTime(formerTime, id)
     const path = oldObj?.filepath
     if (obj && typeof path === 'string' && obj.filepath !== path) {
       for (const { places } of [this.known, this.part]) renew(places, path, { id, since: Date.now() })
@@ -146,6 +157,12 @@ export class FormerPlaces {
     const former = this.known.times.get(time)
     const holder = { id: former && former.id !== id ? null : id, since: Date.now() }
     for (const { times } of [this.known, this.part]) renew(times, time, holder)
+  }
+
+  private leaveTime(time: number, id: string): void {
+    const holder = this.known.times.get(time)
+    if (holder?.id === id)
+      for (const { times } of [this.known, this.part]) renew(times, time, { ...holder, until: Date.now() })
   }
 
   private async load(): Promise<void> {

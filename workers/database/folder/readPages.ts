@@ -1,4 +1,4 @@
-import type { Image, StoredDocument, Vault } from '@/shared/records'
+import type { Image, StoredDocument } from '@/shared/records'
 import {
   FileFailureCode,
   linesByKey,
@@ -7,7 +7,6 @@ import {
   type VaultFileRequest,
 } from '@/shared/vaultFolder'
 import type { Fields, ReadFile } from '../base/BaseIndexedDB'
-import type { WorkerContext } from '../context'
 import type { PageFile } from './findChanges'
 import type { ImportTools } from './ImportTools'
 import { makeChunks } from './Lanes'
@@ -73,6 +72,7 @@ export function toRecord(
   content: string,
   stored?: StoredDocument,
 ): Fields<StoredDocument> {
+  const { formerPlaces } = context.$deviceService.vaultDatabases.require(vault.id)
   const read: ReadFile = {
     id: page.id,
     // A title can have signs that a file's name cannot have.
@@ -87,20 +87,11 @@ export function toRecord(
       ...(stored && datesInWords(file.metadata.yamlHeader, stored)),
       order: stored?.order ?? file.metadata.order,
       dailyDoc: stored ? stored.dailyDoc : file.metadata.dailyDoc,
-      // Not every system can set a file's birth time.
-      createdAt: stored?.createdAt ?? (isCopy(context, vault, page) ? undefined : file.metadata.createdAt),
+      // Many programs give a copy the time of its original. It is a page of its own, which is made now.
+      createdAt: stored?.createdAt ?? (formerPlaces.isCopy(file.filepath) ? undefined : file.metadata.createdAt),
     },
   }
   return context.$deviceService.Documents.deserializeWriterEntity(read)
-}
-
-/**
- * Many programs give a copy the time of its original. It is a page of its own, which is made now. Where the file of a page
- * lay until lately, it is rather that page, brought back by another sync program.
- */
-function isCopy({ $deviceService }: WorkerContext, { id }: Vault, { entry }: PageFile): boolean {
-  const { formerPlaces } = $deviceService.vaultDatabases.require(id)
-  return formerPlaces.hasWaited(entry.filepath) && !formerPlaces.holderOf(entry.filepath)
 }
 
 /**

@@ -5,7 +5,7 @@ import { moveOrphansUp } from './moveOrphansUp'
 import { mergeWithAttachments } from './followMergedDays'
 import { readHeld, unchanged, type Arrival, type Held, type Pull } from './Arrival'
 import { dayOf, listPagesOfDays } from './mergeDailyDocs'
-import { hasUnsentText, keepDeleted } from './resolveRow'
+import { hasUnsentWords, keepDeleted } from './resolveRow'
 import { storeArrivals } from './storeArrivals'
 
 const gone = { revision: null, isSealed: false, row: undefined, sentRow: undefined, lost: undefined }
@@ -65,7 +65,7 @@ function depart(service: SyncableService, held: Held): Arrival {
   if (service.takes?.(stored, null) === false) return unchanged(held, gone)
   const day = dayOf(stored) || held.state.day
   const arrival = { ...held, record: null, state: { ...held.state, ...gone, day, owed: undefined } }
-  if (!stored || !bodyOf(stored, 'content') || !hasUnsentText(service, held)) return arrival
+  if (!stored || !bodyOf(stored, 'content') || !hasUnsentWords(service, held)) return arrival
 
   const { record, owed } = keepDeleted(stored)
   return { ...arrival, record, state: { ...arrival.state, row: held.state.row, owed } }

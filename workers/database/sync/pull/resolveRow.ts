@@ -76,9 +76,10 @@ function findFormerRow(
   )
 }
 
-/** Whether the record holds a text that no other device has. */
-export function hasUnsentText(service: SyncableService, held: Held): boolean {
-  return listChangedHere(service, held, held.lostRow ?? held.cloudRow).includes('content')
+/** Whether the record holds a text or has a name that no other device has. */
+export function hasUnsentWords(service: SyncableService, held: Held): boolean {
+  const changed = listChangedHere(service, held, held.lostRow ?? held.cloudRow)
+  return ['content', 'title'].some(field => changed.includes(field))
 }
 
 /**
@@ -94,8 +95,8 @@ function resolveDeleted({ edit }: Held, row: SyncedRecord, lastPush: number): Re
 }
 
 /**
- * Keeps a page whose text the deleting device had never seen. It goes to the archive, unless it is a day's page or in
- * use.
+ * Keeps a page whose text or name the deleting device had never seen. It goes to the archive, unless it is a day's page
+ * or in use.
  */
 export function keepDeleted(page: SyncedRecord): Required<Pick<Resolution, 'record' | 'owed'>> {
   const stays = Boolean(page['dailyDoc']) || Math.abs(Date.now() - timeOf(page.updatedAt)) < IN_USE
