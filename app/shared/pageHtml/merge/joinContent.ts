@@ -18,6 +18,7 @@ import { holdsInOrder } from './holdsAdditions'
 import { joinRuns } from './joinRuns'
 import { findTasks, withEachTaskOnce, withTasks } from './mergeContent'
 import { sharedLine } from './mergeLines'
+import { samePicture } from './samePicture'
 
 type Blocks = readonly PageNode[]
 
@@ -62,7 +63,7 @@ function joinBlocks(ours: Blocks, theirs: Blocks): PageNode[] {
 }
 
 function joinSame(ours: PageNode, theirs: PageNode): PageNode | null {
-  return isSameBlock(ours, theirs) ? joinNodes(ours, theirs) : null
+  return isSameBlock(ours, theirs) ? joinNodes(ours, theirs) : samePicture(ours, theirs)
 }
 
 /** Whether the shorter one has half of its words from the other, or one of them goes on where the other ends. */
@@ -80,7 +81,7 @@ function isSameBlock(block: PageNode, other: PageNode): boolean {
 export function joinNodes(ours: PageNode, theirs: PageNode): PageNode | null {
   if (typeof ours === 'string' || typeof theirs === 'string') return null
   if (isLine(ours) && isLine(theirs)) return joinLines(ours, theirs)
-  if (!isContainer(ours) || ours.name !== theirs.name) return null
+  if (!isContainer(ours) || ours.name !== theirs.name) return samePicture(ours, theirs)
   const children = joinBlocks(ours.children, theirs.children)
   const isList = (node: PageNode) => typeof node === 'object' && /^[uo]l$/.test(node.name)
   // An item is one line and the lists below it.

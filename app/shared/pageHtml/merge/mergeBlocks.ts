@@ -12,6 +12,7 @@ import {
 } from './elements'
 import { joinRuns } from './joinRuns'
 import { mergeLines, saysLine } from './mergeLines'
+import { samePicture } from './samePicture'
 
 type Blocks = readonly PageNode[]
 
@@ -119,9 +120,9 @@ function joinInsertions(ours: Blocks, theirs: Blocks): Blocks {
   return [...joined, ours.slice(next)].flat()
 }
 
-/** Of two lines the one that says all that the other does. */
+/** Of two lines the one that says all that the other does, or a picture that is the same. */
 export function findLonger(one: PageNode, other: PageNode): PageNode | null {
-  return saysAllOf(one, other) ? one : saysAllOf(other, one) ? other : null
+  return saysAllOf(one, other) ? one : saysAllOf(other, one) ? other : samePicture(one, other)
 }
 
 function saysAllOf(longer: PageNode, shorter: PageNode): boolean {

@@ -139,6 +139,21 @@ test.each([
     merged: '<p><strong>a <em>b</em></strong><em> c</em></p>',
   },
   {
+    name: 'takes a picture of which two devices have made a record each from one file for the same',
+    base: '<p>one</p>',
+    ours: '<p>one</p><image-component id="e9f8107d-e58d-4f81" alt="sun"></image-component>',
+    theirs: '<p>one</p><image-component id="01a2bd9c-329b-7a40" alt="sun"></image-component><p>two</p>',
+    merged: '<p>one</p><image-component id="01a2bd9c-329b-7a40" alt="sun"></image-component><p>two</p>',
+  },
+  {
+    name: 'keeps two pictures that two people have put at one place',
+    base: '<p>one</p>',
+    ours: '<p>one</p><image-component id="e9f8107d-e58d-4f81" alt="sun"></image-component>',
+    theirs: '<p>one</p><image-component id="01a2bd9c-329b-4a40" alt="sun"></image-component>',
+    merged:
+      '<p>one</p><image-component id="e9f8107d-e58d-4f81" alt="sun"></image-component><image-component id="01a2bd9c-329b-4a40" alt="sun"></image-component>',
+  },
+  {
     name: 'keeps a diagram twice that both changed',
     base: '<mermaid-component expression="a"></mermaid-component>',
     ours: '<mermaid-component expression="b"></mermaid-component>',
