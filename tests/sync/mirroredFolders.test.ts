@@ -1,8 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { startBackend } from '../harness/startBackend'
-import { Device } from './Device'
 import { FolderMirror } from './FolderMirror'
+import { joinWithFolders } from './joinWithFolders'
 
 test.each([
   { name: 'online', kind: 'plain', offline: 0 },
@@ -10,17 +9,7 @@ test.each([
 ])(
   'each page is there once when another program mirrors the folders of two devices ($name, $kind)',
   async ({ kind, offline }) => {
-    for (const level of ['debug', 'log', 'info', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
-    const backend = await startBackend()
-    onTestFinished(() => backend.remove())
-    const account = await backend.register()
-    const options = { hasFolder: true, watches: true }
-    const laptop = await Device.join(backend, account, options)
-    onTestFinished(() => laptop.remove())
-    if (kind === 'encrypted') await laptop.enableEncryption()
-    const desktop = await Device.join(backend, account, options)
-    onTestFinished(() => desktop.remove())
-    await desktop.synced()
+    const [laptop, desktop] = await joinWithFolders(kind)
 
     const mirror = new FolderMirror(laptop.folder, desktop.folder)
     const looking = setInterval(() => mirror.look(), 400)

@@ -1,9 +1,8 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { range, sortBy } from 'lodash-es'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { startBackend } from '../harness/startBackend'
-import { Device } from './Device'
 import { FolderMirror } from './FolderMirror'
+import { joinWithFolders } from './joinWithFolders'
 
 test.each([
   { name: 'after them', kind: 'plain', isMirroredFirst: false },
@@ -11,18 +10,8 @@ test.each([
 ])(
   'pages of one name have the same files on two devices when another program mirrors these $name ($kind)',
   async ({ kind, isMirroredFirst }) => {
-    for (const level of ['debug', 'log', 'info', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
-    const backend = await startBackend()
-    onTestFinished(() => backend.remove())
-    const account = await backend.register()
-    const options = { hasFolder: true, watches: true }
-    const laptop = await Device.join(backend, account, options)
-    onTestFinished(() => laptop.remove())
-    if (kind === 'encrypted') await laptop.enableEncryption()
-    const desktop = await Device.join(backend, account, options)
-    onTestFinished(() => desktop.remove())
+    const [laptop, desktop] = await joinWithFolders(kind)
     const devices = [laptop, desktop]
-    for (const device of devices) await device.synced()
 
     const begin = Date.now()
     const create = (count: number) =>

@@ -2,9 +2,9 @@ import '../harness/seededRandom'
 import { setTimeout as wait } from 'node:timers/promises'
 import { pick, pickBy, sample, sortBy } from 'lodash-es'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { startBackend } from '../harness/startBackend'
-import { Device } from './Device'
+import type { Device } from './Device'
 import { FolderMirror } from './FolderMirror'
+import { joinWithFolders } from './joinWithFolders'
 import { MirroredPeople } from './MirroredPeople'
 
 /** `VELNOR_MIRROR_CHANGES=30` runs it. Left out otherwise, since one run among many may still end with a page or picture too many. */
@@ -20,19 +20,8 @@ async function readVault(device: Device) {
 test.skipIf(changes === 0).each(['plain', 'encrypted'])(
   `two devices come to rest with every page once after ${changes} changes in a %s vault whose folders another program mirrors`,
   async kind => {
-    for (const level of ['debug', 'log', 'info', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
-    const backend = await startBackend()
-    onTestFinished(() => backend.remove())
-    const account = await backend.register()
-    const devices: Device[] = []
-    for (let count = 0; count < 2; count++) {
-      const device = await Device.join(backend, account, { hasFolder: true, watches: true })
-      onTestFinished(() => device.remove())
-      if (kind === 'encrypted' && count === 0) await device.enableEncryption()
-      await device.synced()
-      devices.push(device)
-    }
-    const [laptop, desktop] = devices as [Device, Device]
+    const devices = await joinWithFolders(kind)
+    const [laptop, desktop] = devices
 
     const mirror = new FolderMirror(laptop.folder, desktop.folder)
     let isMirrored = true
@@ -54,10 +43,10 @@ test.skipIf(changes === 0).each(['plain', 'encrypted'])(
       [0.03, device => device.kill().then(() => device.start())],
     ]
     for (let change = 0; change < changes; change++) {
-      await people.act(sample(devices)!)
+      await people.act(sample(devices))
       await wait(Math.random() * (Math.random() < 0.1 ? 3000 : 300))
       let chance = Math.random()
-      await mishaps.find(([share]) => (chance -= share) < 0)?.[1](sample(devices)!)
+      await mishaps.find(([share]) => (chance -= share) < 0)?.[1](sample(devices))
     }
 
     for (const { line } of devices) line.mend()
