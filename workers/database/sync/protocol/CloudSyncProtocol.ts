@@ -164,10 +164,12 @@ export class CloudSyncProtocol implements ISyncProtocol {
     let gathering: ReturnType<typeof setTimeout> | undefined
     let pulledAt = 0
 
-    const pull = async () => {
+    const pull = async ({ isSecondChance = false } = {}) => {
       gathering = undefined
       pulledAt = Date.now()
       await fetchAndApplyRemoteChanges(session)
+      // Not before the pull: a push in between would forget what the cloud may have taken without an answer.
+      if (isSecondChance) givenUp.clear()
       await pushOwed(session, true)
     }
     const pullSoon = () => {
@@ -175,8 +177,7 @@ export class CloudSyncProtocol implements ISyncProtocol {
       gathering ??= setTimeout(() => exchange(pull), delay)
     }
     const secondChance = setInterval(() => {
-      if (givenUp.size > 0) pullSoon()
-      givenUp.clear()
+      if (givenUp.size > 0) exchange(() => pull({ isSecondChance: true }))
     }, SECOND_CHANCE)
 
     this.fetchSoon = pullSoon
