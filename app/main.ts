@@ -1,5 +1,8 @@
 import { startWorkers } from './bus/startWorkers'
 
+/** Milliseconds. */
+const LONGEST_WAIT = 1000
+
 // Otherwise the boot page says why velnor cannot run here.
 if ('config' in window) await start()
 
@@ -9,7 +12,8 @@ async function start(): Promise<void> {
   if (location.pathname === '/auth/validate') startOthers()
   // The database loads while the window does.
   const { startWindow } = await import('./startWindow')
-  await startWindow(threads)
-  // They would hold up the first screen, which is being painted.
-  setTimeout(startOthers, 100)
+  const { opened } = await startWindow(threads)
+  // They would hold up the first page, which is being read and painted.
+  await Promise.race([opened, new Promise(resolve => setTimeout(resolve, LONGEST_WAIT))])
+  startOthers()
 }

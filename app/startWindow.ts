@@ -16,8 +16,11 @@ import './ui/theme.css'
 import './ui/base.css'
 import './shell/print.css'
 
-/** Builds the services and screens of the window, and shows the first one when there is something to show. */
-export async function startWindow(threads: WorkerThreads): Promise<void> {
+/**
+ * Builds the services and screens of the window, and shows the first one when there is something to show. `opened`
+ * resolves when the vault that was open last stands there.
+ */
+export async function startWindow(threads: WorkerThreads): Promise<{ opened: Promise<void> }> {
   followFocus()
   pasteInFieldsOnly()
   undoInOwnField()
@@ -29,9 +32,10 @@ export async function startWindow(threads: WorkerThreads): Promise<void> {
   const services = createServices(app, window.config, threads)
   if (services.utils.isMobile) await (await import('./mobile/installMobile')).installMobile(app, services)
   app.use(services.router)
-  void useRootStore().clientInit()
+  const opened = useRootStore().clientInit()
   if (!hasHostBridge()) await noteStandstill(services)
   await services.router.isReady()
   app.mount('#app')
   services.readiness.markReady()
+  return { opened }
 }

@@ -53,6 +53,6 @@ export async function whenLoaded(loader: ComponentLoader): Promise<void> {
 
 /** For what must be there in the very moment of a key press: it is fetched now, and later shown without any wait. */
 export async function preloadComponent(loader: ComponentLoader): Promise<void> {
-  const { default: component } = (await load(loader)) as { default: Component }
-  if (!loaded.has(loader)) loaded.set(loader, markRaw(component))
+  const answer = (await load(loader)) as Component & { default?: Component }
+  if (!loaded.has(loader)) loaded.set(loader, markRaw(answer.default ?? answer))
 }

@@ -172,10 +172,13 @@ export class DatabaseController {
     reporter.on('complete', event => report(CloudVaultState.OKAY, event))
   }
 
-  /** A failure concerns this vault alone. */
+  /**
+   * A failure concerns this vault alone. Comparing thousands of files keeps the engine busy, so the first pages of the
+   * window come before it.
+   */
   private async importAtStart(vault: Vault): Promise<void> {
     try {
-      await this.folders.importLocalChanges(vault)
+      await this.folders.importLocalChanges(vault, () => this.idleTime.comeSoon())
     } catch (cause) {
       const hasFilepath = Boolean(vault.filepath)
       const message = `could not import changes from '${vault.type}' vault: hasFilepath: ${hasFilepath}`

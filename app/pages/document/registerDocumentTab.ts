@@ -3,7 +3,7 @@ import type { AppServices } from '@/services'
 import { TabType } from '@/shared/constants'
 import { showedVault } from '@/shell/showedVault'
 import { addEntityComponents } from '@/shell/tabs/ComponentsRepository'
-import { resolveComponent } from '@/ui/shownComponent'
+import { preloadComponent, resolveComponent } from '@/ui/shownComponent'
 
 /** Loaded together with the tab, since whoever opens a new page begins with typing its title. */
 let titleEditor: Component | null = null
@@ -29,6 +29,6 @@ export function registerDocumentTab({ readiness, utils }: AppServices): void {
   })
   if (utils.isMobile) return
   // A window that showed a vault last time will show a page: the editor comes while the database opens.
-  if (showedVault()) void loadEntityTab()
-  else readiness.onAppReady(() => requestIdleCallback(() => void loadEntityTab(), { timeout: 1000 }))
+  if (showedVault()) void preloadComponent(loadEntityTab)
+  else readiness.onAppReady(() => requestIdleCallback(() => void preloadComponent(loadEntityTab), { timeout: 1000 }))
 }

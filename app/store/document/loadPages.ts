@@ -49,9 +49,15 @@ export function createPageLoading(services: AppServices, { pages, maps }: PageTa
 
   /**
    * Resolves when the first pages are there, so that they can be read while the others follow. `onLoaded` is called
-   * when all are there. `unstored` are pages that are still being saved, and may be missing in the database.
+   * when all are there. `unstored` are pages that are still being saved, and may be missing in the database. `showOpen`
+   * fetches and shows the pages of the open tabs. None of the others is asked for before it is done.
    */
-  async function load(vaultId: string, onLoaded: () => void, unstored: readonly Document[] = []): Promise<void> {
+  async function load(
+    vaultId: string,
+    onLoaded: () => void,
+    unstored: readonly Document[] = [],
+    showOpen = () => Promise.resolve(),
+  ): Promise<void> {
     const thisLoad = ++latestLoad
     const isOutdated = () => thisLoad !== latestLoad
     const { database } = services.workers
@@ -102,11 +108,14 @@ export function createPageLoading(services: AppServices, { pages, maps }: PageTa
       }
     }
 
+    const showing = showOpen()
+    await Promise.allSettled([showing])
     const isFilled = await addNextBatch()
     await readContents(unstored, isOutdated)
     pages.announceList()
     if (isFilled) void readOthersUntilDone()
     else if (!isOutdated()) onLoaded()
+    await showing
   }
 
   async function listRead(vaultId: string, cursor: string, limit: number): Promise<ListedPage[]> {

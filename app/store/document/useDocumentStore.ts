@@ -55,13 +55,16 @@ export const useDocumentStore = defineStore('document', () => {
     tables.clear()
   }
 
-  /** Reads the pages again. Those that are still being saved may be missing in the database, so they are kept. */
-  async function refresh(): Promise<void> {
+  /**
+   * Reads the pages again, after `showOpen` has fetched and shown those of the open tabs. Pages that are still being
+   * saved may be missing in the database, so they are kept.
+   */
+  async function refresh(showOpen?: () => Promise<void>): Promise<void> {
     const vaultId = useKnownVaults().activeVaultId
     void saving.flush()
     const unstored = tables.pages.list.filter(page => page.vaultId === vaultId && saving.saver.has(page.id))
     clear()
-    if (vaultId) await loading.load(vaultId, () => (isRead.value = true), unstored)
+    if (vaultId) await loading.load(vaultId, () => (isRead.value = true), unstored, showOpen)
   }
 
   watch(() => known.isArriving, catchUp, { flush: 'sync' })

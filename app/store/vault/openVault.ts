@@ -1,7 +1,8 @@
-import { watch, type ShallowRef } from 'vue'
+import { nextTick, watch, type ShallowRef } from 'vue'
 import type { AppServices } from '@/services'
 import { DatabaseOperation, ServiceKey, SyncStatusCode, TabType } from '@/shared/constants'
 import type { Vault } from '@/shared/records'
+import { giveWay } from '@/shared/timing'
 import { useAppSettingsStore } from '../appSettings/useAppSettingsStore'
 import { useUserStore } from '../account/useUserStore'
 import { useDailyDocStore } from '../dailyDoc/useDailyDocStore'
@@ -61,9 +62,9 @@ export function createVaultOpening(services: AppServices, { vaults, activeId, sy
       if (redirect && !needsNoVault) await router.push(routeWithoutVault())
     } else {
       useSyncStatusStore().clear(false)
-      await useDocumentStore().recoverEdits(vaults.list.map(vault => vault.id))
+      const recovering = useDocumentStore().recoverEdits(vaults.list.map(vault => vault.id))
       const active = (await storedActiveVault()) ?? vaults.list[0]!
-      await reloadData(active.id).catch(reportFailedReload)
+      await reloadData(active.id, recovering).catch(reportFailedReload)
     }
     services.serviceRegistry.emit(ServiceKey.APP_EVENTS, 'emit', { event: 'vaults-initialized' })
   }
@@ -186,9 +187,9 @@ export function createVaultOpening(services: AppServices, { vaults, activeId, sy
 
   /**
    * Reads a vault in stages, each of which needs the records of the one before. If another vault is opened meanwhile,
-   * the rest is not read.
+   * the rest is not read. Pages are read when `recovering` has stored what was typed last in them.
    */
-  async function reloadData(id: string): Promise<void> {
+  async function reloadData(id: string, recovering?: Promise<void>): Promise<void> {
     if (!vaults.get(id)) return clearStoreVaultData()
     activeId.value = id
     const reload = ++latestReload
@@ -197,14 +198,19 @@ export function createVaultOpening(services: AppServices, { vaults, activeId, sy
 
     useTasksStore().clear()
     useLabelStore().clear()
-    await Promise.all([useAppSettingsStore().refresh(), useViewStore().refresh(), useIntegrationStore().refresh()])
+    await Promise.all([
+      useAppSettingsStore().refresh(),
+      useViewStore().refresh(),
+      useIntegrationStore().refresh(),
+      useVaultConfigStore().refresh(),
+      recovering,
+    ])
     if (isOvertaken()) return
 
     await Promise.all([
       useEventStore().refresh(),
       useFolderStore().refresh(),
-      useDocumentStore().refresh(),
-      restoreLayout(isOvertaken),
+      useDocumentStore().refresh(() => restoreLayout(isOvertaken)),
       useVaultSettingsStore().refresh(),
     ])
     if (isOvertaken()) return
@@ -220,13 +226,14 @@ export function createVaultOpening(services: AppServices, { vaults, activeId, sy
   /** Fetches the pages of the open tabs before it shows these, so that none is empty at first. */
   async function restoreLayout(isOvertaken: () => boolean): Promise<void> {
     const config = useVaultConfigStore()
-    await config.refresh()
-    if (isOvertaken()) return
     const tabs = readSavedLayout(config.tabGroups).flatMap(group => group.tabs)
     await useDocumentStore().fetchEarly(
       tabs.flatMap(({ type, entityId }) => (type === TabType.DOCUMENT ? entityId : [])),
     )
-    if (!isOvertaken()) useTabsStore().initialize(config.tabGroups)
+    if (isOvertaken()) return
+    useTabsStore().initialize(config.tabGroups)
+    await nextTick()
+    await giveWay()
   }
 
   /** Reads what a person can do without for the first moments. */

@@ -1,5 +1,6 @@
 const QUIET = 300
 const LONGEST_WAIT = 10_000
+const FIRST_PAGES = 1500
 const LOOK_AGAIN = 50
 
 /**
@@ -20,8 +21,13 @@ export class IdleTime {
     }
   }
 
-  async come(): Promise<void> {
-    const latest = Date.now() + LONGEST_WAIT
+  /** For work that somebody may be waiting for: it lets the first pages pass, and no whole vault. */
+  comeSoon(): Promise<void> {
+    return this.come(FIRST_PAGES)
+  }
+
+  async come(longestWait = LONGEST_WAIT): Promise<void> {
+    const latest = Date.now() + longestWait
     const isBusy = () => this.running > 0 || Date.now() - this.lastRequest < QUIET
     while (isBusy() && Date.now() < latest) await new Promise(resolve => setTimeout(resolve, LOOK_AGAIN))
   }

@@ -77,10 +77,14 @@ export class FolderKeeper {
     })
   }
 
-  /** Imports what other programs did while nobody watched the folder. Before that, owed writes are made up for. */
-  importLocalChanges({ id, filepath }: Vault): Promise<void> {
+  /**
+   * Imports what other programs did while nobody watched the folder. Before that, owed writes are made up for. While this
+   * waits for `itsTime`, it has its turn already, and the vault counts as one that is being imported.
+   */
+  importLocalChanges({ id, filepath }: Vault, itsTime = () => Promise.resolve()): Promise<void> {
     if (!filepath) return Promise.resolve()
     return this.withVault(id, async vault => {
+      await itsTime()
       if (!(await this.catchUp(vault))) return
       const reporter = this.createReporter(id, CloudVaultState.IMPORTING_NEW_CHANGES)
       const importer = this.createMDImporter(vault, reporter)
