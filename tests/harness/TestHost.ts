@@ -14,8 +14,8 @@ export class TestHost extends TestDisk {
   override async answer(operation: string, payload: never): Promise<unknown> {
     const handler = (this.layer.handlers as Record<string, ((payload: never) => unknown) | undefined>)[operation]
     if (!handler) return null
-    // The host knows a folder before it is asked for anything in it.
-    if (operation !== 'vault:registerWatch' && Math.random() < 0.5) await wait(Math.random() * 4)
+    // The host knows a folder before it is asked for anything in it, and has left it before a vault gets it back.
+    if (!operation.endsWith('Watch') && Math.random() < 0.5) await wait(Math.random() * 4)
     if (this.isDead) return new Promise(() => {})
     const work = Promise.resolve(handler(payload))
     this.running.add(work)

@@ -87,6 +87,38 @@ describe('a vault that gives up its folder', () => {
     await window.ask('database remove filepath from entities', { payload: { vaultId: id } })
     expect(await window.controller.Documents.files.listOwed(id)).toEqual(new Set())
   })
+
+  test.each([
+    {
+      name: 'before its files are given up',
+      holdUp: (id: string, end: Promise<void>) => void window.controller.vaults.inTurn(id, () => end),
+    },
+    {
+      name: 'before anybody heard of the change',
+      holdUp: (_id: string, end: Promise<void>) => {
+        const { changeLog } = window.controller.configDatabase
+        const read = changeLog.read.bind(changeLog)
+        vi.spyOn(changeLog, 'read').mockImplementation(() => end.then(read))
+      },
+    },
+  ])('goes on using it when it is back $name', async ({ holdUp }) => {
+    const { id, filepath } = await window.createVault()
+    await window.quiet()
+    const aMoment = () => new Promise(resolve => setTimeout(resolve, 50))
+    let goOn = () => {}
+    holdUp(id, new Promise(resolve => (goOn = resolve)))
+    await window.save('', 'vaults', { id, filepath: null })
+    void window.ask('database remove filepath from entities', { payload: { vaultId: id } })
+    await aMoment()
+    const vault = await window.save('', 'vaults', { id, filepath })
+    void window.ask('database sync content to device', { payload: { vault } })
+    await aMoment()
+    goOn()
+    await window.quiet()
+    expect(window.sentTo('deviceService vault:removeWatch')).toEqual([])
+    await window.save(id, 'documents', { id: 'a', title: 'A', projectId: null, content: '<p>1</p>' })
+    await vi.waitFor(() => expect(window.disk.files.size).toBe(1))
+  })
 })
 
 test('a vault that is mirrored shares nothing with its copy', async () => {

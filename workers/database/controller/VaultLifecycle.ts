@@ -119,14 +119,14 @@ export class VaultLifecycle {
 
   /**
    * Images that are only in the folder are copied into the database first, as long as the host watches the folder. In
-   * others it does not read.
+   * others it does not read. That takes a while, and the vault may get its folder back meanwhile.
    */
   private leaveFolder(id: string): void {
     const { folders, vaultDatabases } = this.context.$deviceService
     folders
       .removeFilepaths(id)
       .then(() => {
-        if (!vaultDatabases.getVaultDatabase(id)?.filepath) this.unwatch(id)
+        if (!vaultDatabases.getVaultDatabase(id)?.hasFolder) this.unwatch(id)
       })
       .catch(reportUnlessClosed(`Vault ${id} could not leave its folder`))
   }

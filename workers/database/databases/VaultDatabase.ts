@@ -45,7 +45,7 @@ export class VaultDatabase extends Database {
     this.formerPlaces = new FormerPlaces(
       this,
       ['documents', 'projects'],
-      () => this.stored.type === 'remote' && Boolean(this.stored.filepath),
+      () => this.stored.type === 'remote' && this.hasFolder,
     )
     this.on('close', reason => this.report(new Error(`DB Closed ${reason}`)))
     context.$deviceService.storage.followVersion(this)
@@ -65,6 +65,11 @@ export class VaultDatabase extends Database {
 
   get filepath(): string {
     return this.vault.filepath ?? ''
+  }
+
+  /** True also while it does not use it yet. */
+  get hasFolder(): boolean {
+    return Boolean(this.stored.filepath)
   }
 
   /** While the account's keys are locked, this refuses to open a cloud vault, and so all reading and writing. */

@@ -19,10 +19,13 @@ export class VaultsIndexedDB extends ConfigRepository<Vault> {
     return this.follow(change)
   }
 
-  private async follow({ type, key, obj }: ChangeRecord<Vault>): Promise<void> {
+  /** The record may have changed again since: a vault that is back in its folder must not leave that late. */
+  private async follow({ type, key }: ChangeRecord<Vault>): Promise<void> {
     const { vaults, cloud } = this.context.$deviceService
-    if (type === ChangeType.DELETE || !obj) return vaults.remove(key)
-    await vaults.keepUp(obj)
+    if (type === ChangeType.DELETE) return vaults.remove(key)
+    const vault = await this.retrieve('', key)
+    if (!vault) return
+    await vaults.keepUp(vault)
     await cloud.followVault(key)
   }
 }
