@@ -9,7 +9,15 @@ import {
 } from '@/shared/vaultFolder'
 import { FileError, isMissing, outcomeOf } from './FileError'
 import { moveFile } from './moveFile'
-import { createFolders, exists, getTimestamps, refuseIfMoved, replaceFile, replaceKeeping } from './replaceFile'
+import {
+  createFolders,
+  exists,
+  getTimestamps,
+  lstatIfThere,
+  refuseIfMoved,
+  replaceFile,
+  replaceKeeping,
+} from './replaceFile'
 import type { VaultFolder, VaultFolders } from './VaultFolders'
 
 /** Writes the files that belong to pages, byte for byte. */
@@ -46,7 +54,8 @@ export class AttachmentWriter {
       const vault = await this.folders.forWriting(to, vaultId)
       await this.folders.forWriting(from, vaultId)
       return vault.inTurn(async () => {
-        if (await exists(from)) return { keptCopy: await moveFile(vault, from, to) }
+        // Another sync program may have brought the same picture there already.
+        if (await exists(from)) return { keptCopy: await moveFile(vault, from, to, () => areAlike(from, to)) }
         refuseIfMoved(vault, from)
       })
     })
@@ -72,6 +81,13 @@ export class AttachmentWriter {
       ),
     )
   }
+}
+
+async function areAlike(one: string, other: string): Promise<boolean> {
+  const stats = await Promise.all([one, other].map(lstatIfThere))
+  if (!stats.every(status => status?.isFile()) || stats[0]!.size !== stats[1]!.size) return false
+  const [bytes, otherBytes] = await Promise.all([readFile(one), readFile(other)])
+  return bytes.equals(otherBytes)
 }
 
 /** After a restart the register does not know our files any more, and they are told by their time. */

@@ -20,6 +20,9 @@ const MOVES_KEPT = 200
  */
 const TELLING_TIME = 4000
 
+/** Milliseconds. After a large change the database has to read many files. */
+const LONGEST_WORK = 60_000
+
 /**
  * The files and folders of one vault as this application last wrote or reported them. Our writes are registered before
  * the system tells the watcher of them. When the watcher then finds "Trip.md" with the same size and times as
@@ -35,6 +38,8 @@ export class ChangeRegister {
   private readonly replacedByOthers = new Map<string, number>()
   /** Paths from which another program has moved something, with the time. */
   private readonly leftByOthers = new Map<string, number>()
+  /** Paths that were reported as removed, with the time. */
+  private readonly toldAsRemoved = new Map<string, number>()
 
   /** The database has got a full listing of the folder. From then on every difference to this register is reported. */
   isComplete = false
@@ -105,6 +110,13 @@ export class ChangeRegister {
   /** Without what lies below it: the system reports that by itself. */
   forget(path: string): void {
     this.remove(path)
+    this.toldAsRemoved.set(path, Date.now())
+  }
+
+  /** Where something was that the database may still have: it can be busy with what was reported before. */
+  formerPaths(): string[] {
+    for (const [path, time] of this.toldAsRemoved) if (time < Date.now() - LONGEST_WORK) this.toldAsRemoved.delete(path)
+    return [...this.states.keys(), ...this.toldAsRemoved.keys()]
   }
 
   /** With all that lies below it. */

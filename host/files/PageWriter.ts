@@ -117,13 +117,13 @@ export class PageWriter {
     }
 
     const written = await this.write(vault, oldPath, record, before)
-    const target = record.keepsNoCopy ? await readIfThere(path) : null
-    const keptCopy = await moveFile(vault, oldPath, path, !target)
-    return {
-      ...written,
-      ...(keptCopy && { keptCopy }),
-      ...(target && holdsText(target) && { replaced: replacedOf(target) }),
-    }
+    const replaced: FileOutcome['replaced'][] = []
+    const keptCopy = await moveFile(vault, oldPath, path, async () => {
+      const target = record.keepsNoCopy ? await readIfThere(path) : null
+      if (target && holdsText(target)) replaced.push(replacedOf(target))
+      return target !== null
+    })
+    return { ...written, ...(keptCopy && { keptCopy }), ...(replaced.length > 0 && { replaced: replaced.at(-1) }) }
   }
 
   private async write(

@@ -51,7 +51,7 @@ export class WatchList {
   }
 
   listMissing(vaultId: string): string[] {
-    const known = this.folders.get(vaultId)?.register.knownPaths() ?? []
+    const known = this.folders.get(vaultId)?.register.formerPaths() ?? []
     return known.filter(path => !existsSync(path))
   }
 

@@ -4,21 +4,24 @@ import { dirname } from 'node:path'
 import { createFolders, renameOver, replaceKeeping } from './replaceFile'
 import type { VaultFolder } from './VaultFolders'
 
-/** Moves a file. Another one that lies at the new path is kept under a free name, which is the answer. */
+/**
+ * Moves a file. Another one that lies at the new path is kept under a free name, which is the answer, unless it may be
+ * replaced.
+ */
 export async function moveFile(
   vault: VaultFolder,
   from: string,
   to: string,
-  keepsCopy = true,
+  mayReplace: () => Promise<boolean>,
 ): Promise<string | undefined> {
   await createFolders(vault, dirname(to))
   const [source, target] = await Promise.all([lstat(from), lstat(to).catch(() => null)])
   // Where the system ignores case, renaming "trip.md" to "Trip.md" finds the file itself at the new path.
   const isOtherFile = target !== null && target.ino !== source.ino
-  const { isDone, keptCopy } = await replaceKeeping(to, isOtherFile && keepsCopy, () =>
+  const { isDone, keptCopy } = await replaceKeeping(to, isOtherFile && !(await mayReplace()), () =>
     Promise.resolve(renameOver(from, to, target)),
   )
-  if (!isDone) return moveFile(vault, from, to, keepsCopy)
+  if (!isDone) return moveFile(vault, from, to, mayReplace)
   vault.register.registerRename(from, to)
   return keptCopy
 }

@@ -17,12 +17,25 @@ export function takeOverLines(before: string, ours: string, theirs: string): str
     if (last && last.to > place) return null
     const added = their.slice(newFrom, newTo)
     const ownAdded = last?.to === place ? our.slice(last.newFrom, last.newTo) : []
-    if (ownAdded.join('').includes(added.join(''))) continue
+    const isNear = ({ from, to }: { from: number; to: number }) =>
+      old.slice(Math.min(to, place), Math.max(from, place)).every(isBlank)
+    const nearby = changes.filter(isNear).flatMap(({ newFrom, newTo }) => our.slice(newFrom, newTo))
+    if (ownAdded.join('').includes(added.join('')) || holdsLines(nearby, added)) continue
     const ownPlace = last ? last.newTo + place - last.to : place
     const held = last ? countHeld(our.slice(last.newFrom, ownPlace), last.newTo - last.newFrom, added) : 0
     merged.splice(ownPlace, 0, ...added.slice(held || countShared(ownAdded, added)))
   }
   return merged.join('')
+}
+
+/** Whether ours hold theirs already, with other blank lines around them. Both have them from a third program or device. */
+function holdsLines(ours: string[], theirs: string[]): boolean {
+  const [lines, wanted] = [ours, theirs].map(items => items.filter(item => !isBlank(item))) as [string[], string[]]
+  return wanted.length > 0 && lines.some((_line, at) => wanted.every((line, index) => line === lines[at + index]))
+}
+
+function isBlank(item: string): boolean {
+  return item.trim() === ''
 }
 
 /** How many lines both begin with. After a write that broke off, some of our lines can be in the file already. */

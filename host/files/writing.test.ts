@@ -125,6 +125,20 @@ describe('a text that another program wrote unnoticed', () => {
       theirs: 'a\n\nc\n\nnew\n',
       gives: 'b\n\nc\n\nnew\n',
     },
+    {
+      name: 'that we have by now, below another blank line',
+      before: 'a\n\nb\n',
+      ours: 'a\n\nb\nnew\n',
+      theirs: 'a\n\nb\n\nnew\n',
+      gives: 'a\n\nb\nnew\n',
+    },
+    {
+      name: 'that we have by now, above another blank line',
+      before: 'a\n\nb\n',
+      ours: 'a\n\nnew\n\nb\n',
+      theirs: 'a\nnew\n\nb\n',
+      gives: 'a\n\nnew\n\nb\n',
+    },
     { name: 'behind a last line', before: 'a\r\nb', ours: 'b c', theirs: 'a\r\nb\r\nnew', gives: 'b c\r\nnew' },
   ])('is joined with ours when it only has more lines: $name', async ({ before, ours, theirs, gives }) => {
     vault.put('Plan.md', before)
@@ -302,6 +316,15 @@ test('an attachment is moved once, and never over another file', async () => {
   expect(await vault.ask['attachment:move'](move)).not.toHaveProperty('failure')
   expect(vault.files()).toEqual(['.trash', '.trash/photo 1.png', '.trash/photo.png', 'Notes'])
   expect(vault.read('.trash/photo.png')).toBe('mine')
+
+  // Another sync program has brought the same picture there already.
+  vault.put('photo.png', 'mine')
+  await vault.ask['attachment:move']({
+    vaultId: vault.id,
+    from: vault.in('.trash/photo.png'),
+    to: vault.in('photo.png'),
+  })
+  expect(vault.files()).toEqual(['.trash', '.trash/photo 1.png', 'Notes', 'photo.png'])
 })
 
 test.each([
