@@ -15,6 +15,7 @@ import {
 } from './elements'
 import { mergeElement } from './mergeBlocks'
 import { holdsInOrder } from './holdsAdditions'
+import { withEachPictureOnce, withSamePictures } from './joinPictures'
 import { joinRuns } from './joinRuns'
 import { findTasks, withEachTaskOnce, withTasks } from './mergeContent'
 import { sharedLine } from './mergeLines'
@@ -29,7 +30,7 @@ type Blocks = readonly PageNode[]
  * Example: "Call Ada today" and "Call Ada at noon" give "Call Ada today at noon".
  */
 export function joinContent(ours: PageHtml, theirs: PageHtml): PageHtml {
-  const pages = [readElements(ours), readElements(theirs)] as const
+  const pages = withSamePictures(readElements(ours), readElements(theirs))
   const theirTasks = findTasks(pages[1])
   const tasks = new Map<string | undefined, PageElement>()
   for (const [id, task] of findTasks(pages[0])) {
@@ -38,7 +39,7 @@ export function joinContent(ours: PageHtml, theirs: PageHtml): PageHtml {
   }
   const [our, their] = pages.map(blocks => withTasks(blocks, tasks)) as [Blocks, Blocks]
   const joined = holdsAll(our, their) ? our : holdsAll(their, our) ? their : joinBlocks(our, their)
-  return withEachTaskOnce(joined).map(htmlOf).join('') || '<p></p>'
+  return withEachTaskOnce(withEachPictureOnce(joined, pages)).map(htmlOf).join('') || '<p></p>'
 }
 
 /** In the same order, perhaps in other lines. */

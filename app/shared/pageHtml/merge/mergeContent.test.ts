@@ -153,6 +153,28 @@ test.each([
     merged: '<p>one</p><image-component id="01a2bd9c-329b-7a40" alt="sun"></image-component><p>two</p>',
   },
   {
+    name: 'takes the address of a picture that the other side has for that picture',
+    base: '<p>one</p>',
+    ours: '<p>one</p><img src="sun.png" alt="sun"><p></p><p></p><img src="sea.png" alt="sea"><p></p>',
+    theirs: '<p>one</p><image-component id="e9f8107d-e58d-4f81" alt="sun"></image-component>',
+    merged:
+      '<p>one</p><image-component id="e9f8107d-e58d-4f81" alt="sun"></image-component><p></p><p></p><img src="sea.png" alt="sea"><p></p>',
+  },
+  {
+    name: 'also where the other side has it at another place',
+    base: '<p>one</p>',
+    ours: '<p>one</p><image-component id="01a2bd9c-329b-7a40" alt="sun"></image-component><p>two</p>',
+    theirs: '<p>one</p><p>three</p><image-component id="01a2bd9c-329b-7a41" alt="sun"></image-component>',
+    merged: '<p>one</p><p>three</p><image-component id="01a2bd9c-329b-7a40" alt="sun"></image-component><p>two</p>',
+  },
+  {
+    name: 'shows a picture once that one side has moved and the other has changed',
+    base: '<image-component id="a" alt="sun"></image-component><p>one</p><p>two</p>',
+    ours: '<p>one</p><p>two</p><image-component id="a" alt="sun"></image-component>',
+    theirs: '<image-component id="a" alt="noon"></image-component><p>one</p><p>two</p>',
+    merged: '<image-component id="a" alt="noon"></image-component><p>one</p><p>two</p>',
+  },
+  {
     name: 'keeps two pictures that two people have put at one place',
     base: '<p>one</p>',
     ours: '<p>one</p><image-component id="e9f8107d-e58d-4f81" alt="sun"></image-component>',

@@ -1,6 +1,7 @@
 import { createId } from '../../createId'
 import type { PageHtml } from '../../records'
 import { htmlOf, isContainer, isTask, readElements, taskIdOf, type PageElement, type PageNode } from './elements'
+import { withEachPictureOnce, withSamePictures } from './joinPictures'
 import { mergeBlocks, mergeElement } from './mergeBlocks'
 import { withMovedLines } from './moveLines'
 
@@ -22,11 +23,13 @@ type Tasks = Map<string | undefined, PageElement>
 export function mergeContent(base: PageHtml, ours: PageHtml, theirs: PageHtml, onSameWords = () => {}): PageHtml {
   if (theirs === base || ours === theirs) return ours
   if (ours === base) return theirs
-  const pages = withMovedLines([base, ours, theirs].map(readElements), onSameWords)
+  const former = readElements(base)
+  const sides = withSamePictures(readElements(ours), readElements(theirs), former)
+  const pages = withMovedLines([former, ...sides], onSameWords)
   // All three pages get the joined tasks. A task that was moved here and ticked there is then only a moved one.
   const tasks = mergeTasks(pages, onSameWords)
-  const [former, our, their] = pages.map(blocks => withTasks(blocks, tasks)) as [Blocks, Blocks, Blocks]
-  const merged = mergeBlocks(former, our, their, onSameWords)
+  const [known, our, their] = pages.map(blocks => withTasks(blocks, tasks)) as [Blocks, Blocks, Blocks]
+  const merged = withEachPictureOnce(mergeBlocks(known, our, their, onSameWords), pages)
   return withEachTaskOnce(merged).map(htmlOf).join('') || '<p></p>'
 }
 

@@ -3,16 +3,23 @@ import type { PageElement, PageNode } from './elements'
 
 /**
  * The picture that two pages have at one place. Another program may mirror the folders of two devices. Then each makes a
- * record of its own from one file, and the records are joined later. The answer does not depend on the device.
+ * record of its own from one file, and the records are joined later. Or one of them has only the address of a file that
+ * is yet to come, or has another name by now. The answer does not depend on the device.
  */
 export function samePicture(one: PageNode, other: PageNode): PageElement | null {
   if (typeof one === 'string' || typeof other === 'string') return null
-  if (one.name !== 'image-component' || other.name !== one.name) return null
-  const [id, otherId] = [one, other].map(({ attributes }) => (attributes.get('id') ?? '').slice(1, -1)) as [
-    string,
-    string,
-  ]
+  if (one.attributes.get('alt') !== other.attributes.get('alt')) return null
+  const records = [one, other].filter(({ name }) => name === 'image-component')
+  if (records.length < 2) return [one, other].some(isAddressed) ? (records[0] ?? null) : null
+  const [id, otherId] = records.map(node => valueOf(node, 'id')) as [string, string]
   const isFromFile = [id, otherId].some(id => readFileIdTime(id) !== null)
-  if (!isFromFile || one.attributes.get('alt') !== other.attributes.get('alt')) return null
-  return id < otherId ? one : other
+  return isFromFile ? (id < otherId ? one : other) : null
+}
+
+function isAddressed(node: PageElement): boolean {
+  return node.name === 'img' && valueOf(node, 'alt') !== '' && !/^[a-z][a-z\d+.-]*:/i.test(valueOf(node, 'src'))
+}
+
+function valueOf({ attributes }: PageElement, name: string): string {
+  return (attributes.get(name) ?? '').slice(1, -1)
 }
