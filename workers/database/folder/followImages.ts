@@ -9,8 +9,8 @@ import { fromDevice } from '../base/saveOptions'
 
 /**
  * Gives images the new paths of their files after moves that the watcher has not seen, or has seen as a deletion and a
- * new file. When the file of an image is gone and exactly one new file has its name, that is the one. Among several of
- * that name nobody can tell.
+ * new file. When the file of an image is gone and exactly one new file has its name, that is the one, or else exactly one
+ * with its time. Among several nobody can tell.
  */
 export async function followImages({ context, vault, loader }: ImportTools, attachments: FolderEntry[]): Promise<void> {
   if (!attachments.length) return
@@ -20,15 +20,33 @@ export async function followImages({ context, vault, loader }: ImportTools, atta
   const images = (await Images.list(vault.id)).filter(({ isOnDisk }) => isOnDisk)
   const known = new Set(images.map(({ filepath }) => filepath))
   const newFiles = attachments.filter(({ filepath }) => !known.has(filepath))
-  const imagesByName = groupBy(images, nameOf)
 
   const newPaths = new Map<string, string>()
-  for (const [name, [file, ...others]] of Object.entries(groupBy(newFiles, nameOf))) {
-    const lost = await listLost(loader, imagesByName[name] ?? [])
-    const isCertain = !others.length && new Set(lost.map(({ filepath }) => filepath)).size === 1
-    if (file && isCertain) for (const { id } of lost) newPaths.set(id, file.filepath)
+  const follow = async (files: Record<string, FolderEntry[]>, candidates: Record<string, Image[]>) => {
+    for (const [key, [file, ...others]] of Object.entries(files)) {
+      const lost = await listLost(loader, candidates[key] ?? [])
+      const isCertain = !others.length && new Set(lost.map(({ filepath }) => filepath)).size === 1
+      if (file && isCertain) for (const { id } of lost) newPaths.set(id, file.filepath)
+    }
   }
+  await follow(groupBy(newFiles, nameOf), groupBy(images, nameOf))
+  const found = new Set(newPaths.values())
+  const renamed = newFiles.filter(({ filepath, updatedAt }) => !found.has(filepath) && hasOwnTime(updatedAt))
+  const waiting = images.filter(({ id }) => !newPaths.has(id))
+  await follow(
+    groupBy(renamed, ({ updatedAt }) => timeOf(updatedAt)),
+    groupBy(waiting, ({ createdAt }) => timeOf(createdAt)),
+  )
   if (newPaths.size) await moveImages(context, vault.id, loader, newPaths)
+}
+
+/** Archives and some disks keep whole seconds alone, which many files share. */
+function hasOwnTime(time: string | undefined): boolean {
+  return timeOf(time) % 1000 !== 0
+}
+
+function timeOf(time = ''): number {
+  return Date.parse(time)
 }
 
 /**

@@ -1,5 +1,6 @@
 import {
   chmodSync,
+  cpSync,
   mkdirSync,
   readFileSync,
   renameSync,
@@ -259,6 +260,20 @@ describe('what others do while the vault is open', () => {
     const before = new Set(times())
     disk.put('plot.png', 'new bytes')
     await untilTold(() => Promise.resolve(expect(times().some(time => !before.has(time))).toBe(true)))
+  })
+
+  test('a picture that others write anew under another name stays the same', async () => {
+    const listImages = () => application.window.list(disk.id, 'images')
+    disk.put('plot.png', 'bytes')
+    disk.put('b.md', '![](plot.png)')
+    await untilTold(async () => expect(await listImages()).toHaveLength(1))
+    const [before] = await listImages()
+    cpSync(disk.in('plot.png'), disk.in('result.png'), { preserveTimestamps: true })
+    unlinkSync(disk.in('plot.png'))
+    disk.put('b.md', '![](result.png)')
+    await untilTold(async () =>
+      expect(await listImages()).toMatchObject([{ id: before!.id, filepath: disk.in('result.png') }]),
+    )
   })
 
   test('a folder in whose place others put a file is gone with its pages', async () => {
