@@ -1,4 +1,4 @@
-import { copyFileSync, renameSync, statSync, utimesSync, writeFileSync } from 'node:fs'
+import { appendFileSync, copyFileSync, cpSync, renameSync, statSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
@@ -166,6 +166,25 @@ test('a file that another sync program brings as a page was before its last chan
   utimesSync(pathOf('spring.md'), mtime, mtime)
   await outlastMirror(laptop)
   await haveAll({ 'may.md': 'Hours: 8\nPaid\n' })
+})
+
+test('a file that another sync program leaves where its page lay before comes into that page', async () => {
+  const { laptop, pathOf, haveAll } = await startTwo()
+  await laptop.save('projects', { id: 'work', name: 'Work', type: 'folder' })
+  await laptop.save('documents', page('may', { projectId: 'work', content: '<p>Hours: 8</p>' }))
+  await laptop.save('documents', page('june', { projectId: 'work', content: '<p>Hours: 9</p>' }))
+  const ofJune = { entityId: 'june', folderId: 'work' }
+  await laptop.save('images', { id: 'sun', name: 'sun', ext: 'png', ...ofJune, data: btoa('sun') })
+  await haveAll({ 'Work/may.md': 'Hours: 8\n', 'Work/june.md': 'Hours: 9\n', 'Work/sun.png': 'sun' })
+  const former = `${laptop.folder} before`
+  cpSync(pathOf('Work'), former, { recursive: true, preserveTimestamps: true })
+  await laptop.save('projects', { id: 'work', name: 'Time' })
+  await haveAll({ 'Time/may.md': 'Hours: 8\n', 'Time/june.md': 'Hours: 9\n', 'Time/sun.png': 'sun' })
+  appendFileSync(join(former, 'june.md'), 'Paid\n')
+  renameSync(former, pathOf('Work'))
+  await outlastMirror(laptop)
+  await haveAll({ 'Time/may.md': 'Hours: 8\n', 'Time/june.md': 'Hours: 9\nPaid\n', 'Time/sun.png': 'sun' })
+  expect(laptop.directories()).toEqual([pathOf('Time')])
 })
 
 test('a file that has the time of another is a page of its own on every device', async () => {

@@ -1,4 +1,5 @@
 import { remove } from 'lodash-es'
+import { FileType } from '@/shared/constants'
 import type { ChangeRecord } from '@/shared/records'
 import type { FolderEntry } from '@/shared/vaultFolder'
 import { idsOf } from '../base/Fields'
@@ -38,6 +39,8 @@ interface Part extends Notes {
 }
 
 const KEY = 'formerPlaces'
+/** Saved together with a page, one has the time of that. */
+const PICTURES = 'images'
 
 /**
  * Where the files of records lay in the last hour, and which times they had. Another program may mirror the folder of this
@@ -92,7 +95,10 @@ export class FormerPlaces {
    */
   withoutWaiting(entries: FolderEntry[], isStored: (path: string) => boolean): FolderEntry[] {
     const left = new Map(
-      entries.flatMap(entry => (isStored(entry.filepath) || !this.waits(entry) ? [[entry.filepath, entry]] : [])),
+      entries.flatMap(entry => {
+        const isLeft = isStored(entry.filepath) || !this.waits(entry) || entry.filetype === FileType.ATTACHMENT
+        return isLeft ? [[entry.filepath, entry]] : []
+      }),
     )
     for (const { dir } of [...left.values()].filter(({ isFile }) => isFile)) {
       for (let folder = this.waiting.get(dir); folder && !isStored(folder.entry.filepath);) {
@@ -114,13 +120,22 @@ export class FormerPlaces {
     return waiting.since < until
   }
 
+  /**
+   * The record whose file lay there until lately, for a file that has been there again for so long that the other program
+   * will leave it.
+   */
+  holderOfReturned(path: string): string | undefined {
+    const { since = Infinity } = this.waiting.get(path) ?? {}
+    return Date.now() - since < PATIENCE ? undefined : this.holderOf(path, since)
+  }
+
   get hasWaiting(): boolean {
     return [...this.waiting.values()].some(({ since }) => Date.now() - since < PATIENCE)
   }
 
   /** These records are about to be stored. Their files may be here already. */
   expect(table: string, records: { id: string; updatedAt?: string }[]): void {
-    if (!this.tables.includes(table) || !this.isWanted()) return
+    if (!this.tables.includes(table) || table === PICTURES || !this.isWanted()) return
     for (const { id, updatedAt = '' } of records) {
       const time = Date.parse(updatedAt)
       if (!this.knows(time)) this.noteTime(time, id)
@@ -138,9 +153,11 @@ export class FormerPlaces {
 
   private follow({ table, key: id, obj, oldObj }: ChangeRecord): void {
     if (!this.tables.includes(table) || !this.isWanted()) return
-    const [time, formerTime] = [obj, oldObj].map(record => Date.parse(String(record?.updatedAt))) as [number, number]
-    this.noteTime(time, id)
-    if (time !== formerTime) this.leaveTime(formerTime, id)
+    if (table !== PICTURES) {
+      const [time, formerTime] = [obj, oldObj].map(record => Date.parse(String(record?.updatedAt))) as [number, number]
+      this.noteTime(time, id)
+      if (time !== formerTime) this.leaveTime(formerTime, id)
+    }
     const path = oldObj?.filepath
     if (obj && typeof path === 'string' && obj.filepath !== path) {
       for (const { places } of [this.known, this.part]) renew(places, path, { id, since: Date.now() })

@@ -44,7 +44,7 @@ export class VaultDatabase extends Database {
     this.leftPaths = new LeftPaths(this, ['documents', 'projects'])
     this.formerPlaces = new FormerPlaces(
       this,
-      ['documents', 'projects'],
+      ['documents', 'projects', 'images'],
       () => this.stored.type === 'remote' && this.hasFolder,
     )
     this.on('close', reason => this.report(new Error(`DB Closed ${reason}`)))

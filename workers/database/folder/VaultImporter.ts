@@ -24,6 +24,7 @@ import { settleOwedWrites } from './settleOwedWrites'
 import { LINK, reasonOf } from './skipReasons'
 import { findStoredFiles, readStoredFiles, type StoredFiles, type StoredPage } from './StoredFiles'
 import { adoptFiles } from './adoptFiles'
+import { takeBack } from './takeBack'
 import { trashDeleted } from './trashDeleted'
 import { withoutLeftFiles } from './withoutLeftFiles'
 
@@ -256,13 +257,13 @@ export class VaultImporter {
   }
 
   /** Leaves out files that another sync program will probably take away again. They are looked at once more later. */
-  private async withoutEchoes(entries: FolderEntry[], { pages, folders }: StoredFiles): Promise<FolderEntry[]> {
+  private async withoutEchoes(entries: FolderEntry[], stored: StoredFiles): Promise<FolderEntry[]> {
     if (this.vault.type !== 'remote') return entries
     const { formerPlaces } = this.database
     await formerPlaces.ready()
-    const left = formerPlaces.withoutWaiting(entries, path => pages.has(path) || folders.has(path))
+    const left = formerPlaces.withoutWaiting(entries, path => stored.pages.has(path) || stored.folders.has(path))
     this.hasCrossed ||= formerPlaces.hasWaiting
-    return left
+    return takeBack(this.tools, left, stored)
   }
 
   /**

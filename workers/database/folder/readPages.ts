@@ -7,6 +7,7 @@ import {
   type VaultFileRequest,
 } from '@/shared/vaultFolder'
 import type { Fields, ReadFile } from '../base/BaseIndexedDB'
+import { withMergedImages } from '../sync/pull/followMergedImages'
 import type { PageFile } from './findChanges'
 import type { ImportTools } from './ImportTools'
 import { makeChunks } from './Lanes'
@@ -62,7 +63,10 @@ export async function convertTexts(
       context.invoke('utils', 'utils import md', { vaultId: vault.id, entity }, undefined, LONGEST_IMPORT),
     ),
   )
-  return { html: converted.flatMap(({ html }) => html), images: converted.flatMap(({ images }) => images) }
+  const texts = converted.flatMap(({ html }) => html)
+  const database = context.$deviceService.vaultDatabases.require(vault.id)
+  const html = vault.type === 'remote' ? await withMergedImages(database, texts) : texts
+  return { html, images: converted.flatMap(({ images }) => images) }
 }
 
 /** The record of a page as its file has it. What a file cannot hold stays as it is stored. */

@@ -8,7 +8,14 @@ import {
   type StoredDocument,
   type Vault,
 } from '@/shared/records'
-import { attachmentPathBase, isInsideFolder, ReservedPaths, safeFileName, TRASH_FOLDER } from '@/shared/vaultFolder'
+import {
+  attachmentPathBase,
+  folderOf,
+  isInsideFolder,
+  ReservedPaths,
+  safeFileName,
+  TRASH_FOLDER,
+} from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields, type ProgressReporter } from '../base/BaseIndexedDB'
 import { completeSettings, FROM_CLOUD, type SaveSettings } from '../base/settings'
 import { AttachmentDeviceIO } from '../device/AttachmentDeviceIO'
@@ -67,10 +74,13 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
    * yet that there is a record of the same file. Answers the texts with the ids under which the images are stored.
    */
   async storeShown(vaultId: string, images: Image[], contents: string[]): Promise<string[]> {
-    const saved = await this.saveBulk(vaultId, images, fromDevice)
-    const known = saved.filter(({ id }, index) => id !== images[index]!.id)
+    const renamed = await this.findRenamed(vaultId, images)
+    const named = images.filter(({ id }) => !renamed.has(id))
+    const saved = await this.saveBulk(vaultId, await this.withFolders(vaultId, named), fromDevice)
+    const stored = new Map([...renamed, ...named.map(({ id }, index) => [id, saved[index]!] as const)])
+    const known = [...stored].filter(([id, image]) => image.id !== id)
     if (known.length > 0) {
-      images.forEach(({ id }, index) => id !== saved[index]!.id && this.storedIds.set(id, saved[index]!.id))
+      for (const [id, image] of known) this.storedIds.set(id, image.id)
       const made = images.filter(({ id }) => this.storedIds.has(id))
       this.context.emit('utils', 'utils remove entity', {
         vaultId,
@@ -80,7 +90,7 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
       this.context.emit('utils', 'utils index entity', {
         vaultId,
         type: EntityType.IMAGE,
-        entity: known.map(image => ({ ...image })),
+        entity: known.map(([, image]) => ({ ...image })),
       })
     }
     if (this.storedIds.size === 0) return contents
@@ -89,6 +99,54 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
         return start + (this.storedIds.get(id) ?? id)
       }),
     )
+  }
+
+  /** The converters may not know the folders yet. Other devices put the files where these say. */
+  private async withFolders(vaultId: string, images: readonly Image[]): Promise<Image[]> {
+    const pathsOf = images.map(({ filepath }) => folderOf(filepath ?? '', this.context.$config.sep))
+    const folders = await this.context.$deviceService.Projects.listByFilepath(vaultId, [...new Set(pathsOf)])
+    const ids = new Map<unknown, string | null>(folders.map(({ id, filepath }) => [filepath, id]))
+    ids.set(this.vault(vaultId)?.filepath, null)
+    return images.map((image, index) => ({ ...image, folderId: ids.get(pathsOf[index]) }))
+  }
+
+  /**
+   * Another program may bring a text from before a picture was renamed here. It names a file that has gone, or that comes
+   * back for a moment. Answers these pictures by the ids of the new images, and has the texts corrected.
+   */
+  private async findRenamed(vaultId: string, images: readonly Image[]): Promise<Map<string, Image>> {
+    const renamed = new Map<string, Image>()
+    if (images.length === 0 || this.vault(vaultId)?.type !== 'remote') return renamed
+    const { formerPlaces } = this.context.$deviceService.vaultDatabases.require(vaultId)
+    await formerPlaces.ready()
+    const areThere = await Promise.all(images.map(({ filepath }) => this.fileExists(filepath ?? '')))
+    const times = new Set(images.flatMap(({ createdAt }, index) => (areThere[index] ? [] : createdAt)))
+    const ofTimes = times.size > 0 ? await this.list(vaultId, undefined, ({ createdAt }) => times.has(createdAt)) : []
+    for (const [index, { id, filepath, createdAt }] of images.entries()) {
+      const former = await this.retrieve(vaultId, formerPlaces.holderOf(filepath ?? '') ?? '')
+      const [only, ...others] = areThere[index] ? [] : ofTimes.filter(image => image.createdAt === createdAt)
+      const holder = former ?? (others.length === 0 ? only : null)
+      if (!holder?.filepath || holder.filepath === filepath) continue
+      if (areThere[index] && !(await this.haveSameBytes(vaultId, [holder, { filepath }]))) continue
+      renamed.set(id, holder)
+      const mods = { filepath: holder.filepath }
+      const move = {
+        type: ChangeType.UPDATE,
+        table: this.tableName,
+        key: holder.id,
+        source: 'device',
+        obj: holder,
+        mods,
+      }
+      this.context.$deviceService.Documents.links.followMove(vaultId, { ...move, oldObj: { filepath } })
+    }
+    return renamed
+  }
+
+  private async haveSameBytes(vaultId: string, files: Pick<Image, 'filepath'>[]): Promise<boolean> {
+    const { ImageData } = this.context.$deviceService
+    const bytes = await Promise.all(files.map(file => ImageData.readFromDisk(vaultId, file)))
+    return new Set(bytes).size === 1
   }
 
   /**

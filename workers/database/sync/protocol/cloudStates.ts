@@ -41,7 +41,7 @@ export interface CloudState {
   isTooLarge?: boolean
   /** Of a deleted page of a day: that day. Images and versions that arrive for it go to the day's present page. */
   day?: string
-  /** Of an image that was the same as another one: the id of that. Texts that arrive may still show this one. */
+  /** Of a record that was the same as another one: the id of that. What arrives may still name this one. */
   mergedInto?: string
 }
 
@@ -59,6 +59,26 @@ export async function readCloudStates(
 ): Promise<Map<string, CloudState>> {
   const states = await database.table<CloudState>(CLOUD_STATES).getExisting(keys.map(key => recordKey({ table, key })))
   return new Map(states.map(state => [state.key, state]))
+}
+
+/** Of records that were merged into others: the ids of those by theirs, however often they were merged since. */
+export async function readMerged(
+  database: Database,
+  table: string,
+  ids: readonly string[],
+): Promise<Map<string, string>> {
+  const mergedInto = new Map<string, string>()
+  for (let next = [...new Set(ids)]; next.length > 0;) {
+    const states = await readCloudStates(database, table, next)
+    const found = [...states.values()].flatMap(({ key, mergedInto: id }) => (id ? [[key, id] as const] : []))
+    next = found.flatMap(([, id]) => (mergedInto.has(id) || states.has(id) ? [] : id))
+    for (const [key, id] of found) {
+      const last = mergedInto.get(id) ?? id
+      mergedInto.set(key, last)
+      for (const [former, target] of mergedInto) if (target === key) mergedInto.set(former, last)
+    }
+  }
+  return mergedInto
 }
 
 export async function listOwedStates(database: Database, tables: readonly string[]): Promise<CloudState[]> {

@@ -9,6 +9,8 @@ export interface OpenedRow {
   opened: SyncedRecord
   /** It was written by a device that has the account's keys. */
   isProved: boolean
+  /** The field that this device has changed, since the row lay in a folder that was merged into another one. */
+  movedBy?: string
 }
 
 /** One for each row; null for one that the backend has changed or damaged, which is reported. */

@@ -1,18 +1,19 @@
 import { htmlOf, readElements, type PageNode } from '@/shared/pageHtml/merge/elements'
 import { changeReferences, collectContentIds, referencePatterns } from '@/shared/pageHtml/patterns'
 import { bodyOf } from '../../base/Fields'
-import { readCloudStates } from '../protocol/cloudStates'
+import type { Database } from '../../layer/Database'
+import { readMerged } from '../protocol/cloudStates'
 import type { SyncableService } from '../services/SyncableService'
 import type { Arrival, Pull } from './Arrival'
 
 /** Tells the window, and sets no time: nobody has written in these pages. */
 const options = { clientId: '*', updatedAt: false }
 
-/** By the id of an image that has gone: that of the one into which it was merged. */
-type MergedImages = ReadonlyMap<string, string>
-
 /** Lets the pages that are here show images under the ids of those into which they were merged. */
-export async function followMergedImages({ context, vaultId }: Pull, mergedInto: MergedImages): Promise<void> {
+export async function followMergedImages(
+  { context, vaultId }: Pull,
+  mergedInto: ReadonlyMap<string, string>,
+): Promise<void> {
   const { Documents } = context.$deviceService
   const pageIds = new Set([...mergedInto.keys()].flatMap(id => Documents.links.listShowing(vaultId, id)))
   for (const { id, content: basedOn } of await Documents.listByIds(vaultId, [...pageIds])) {
@@ -27,23 +28,27 @@ export async function showMergedImages(
   arrivals: Arrival[],
 ): Promise<void> {
   if (tableName !== 'documents') return
-  const idsIn = ({ record, stored }: Arrival) =>
-    record && record !== stored ? collectContentIds(bodyOf(record, 'content'), referencePatterns.images) : []
-  const shown = new Map(arrivals.map(arrival => [arrival, idsIn(arrival)]))
-  const states = await readCloudStates(database, 'images', [...new Set([...shown.values()].flat())])
-  const mergedInto = new Map(
-    [...states.values()].flatMap(state => (state.mergedInto ? [[state.key, state.mergedInto]] : [])),
-  )
-  for (const [arrival, ids] of shown) {
-    if (!ids.some(id => mergedInto.has(id))) continue
-    const content = showMerged(bodyOf(arrival.record!, 'content'), mergedInto)
+  const changed = arrivals.filter(({ record, stored }) => record && record !== stored)
+  const texts = changed.map(({ record }) => bodyOf(record!, 'content'))
+  for (const [index, content] of (await withMergedImages(database, texts)).entries()) {
+    const arrival = changed[index]!
+    if (content === texts[index]) continue
     arrival.record = { ...arrival.record!, content, mdContent: undefined }
     arrival.state = { ...arrival.state, owed: [...(arrival.state.owed ?? []), 'content'] }
   }
 }
 
+/** And for those of files, which other programs may bring from there. */
+export async function withMergedImages(database: Database, texts: readonly string[]): Promise<string[]> {
+  const shown = texts.map(text => collectContentIds(text, referencePatterns.images))
+  const mergedInto = await readMerged(database, 'images', shown.flat())
+  return texts.map((text, index) =>
+    shown[index]!.some(id => mergedInto.has(id)) ? showMerged(text, mergedInto) : text,
+  )
+}
+
 /** A page that shows both has joined the texts of two devices. */
-function showMerged(html: string, mergedInto: MergedImages): string {
+function showMerged(html: string, mergedInto: ReadonlyMap<string, string>): string {
   const shown = collectContentIds(html, referencePatterns.images)
   const isCopy = (node: PageNode) =>
     typeof node === 'object' &&

@@ -1,18 +1,16 @@
-import { maxBy, partition, pick, sortBy, uniqBy } from 'lodash-es'
+import { partition, pick, sortBy, uniqBy } from 'lodash-es'
 import { joinContent } from '@/shared/pageHtml/merge/joinContent'
 import { attachmentPathBase, isNumberedName, lastSegment, readFileIdTime } from '@/shared/vaultFolder'
 import { bodyOf, idsOf, pathOf } from '../../base/Fields'
-import { isAlike, linesOf } from '../../base/isAlike'
 import { completeSettings } from '../../base/settings'
 import { isInCloud } from '../protocol/cloudStates'
 import { isSame, timeOf } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import { readHeld, unchanged, type Arrival, type Pull } from './Arrival'
-import { birthOf, byBirth } from './byBirth'
+import { byBirth } from './byBirth'
 import { readNames } from './readNames'
+import { beganAsOne, isTwin, sharesLine } from './sameRecord'
 import { storeArrivals } from './storeArrivals'
-
-const HOUR = 3600_000
 
 interface Twin extends SyncedRecord {
   /** Set when its file has left the place of the arriving record lately. That was the last that anybody wanted. */
@@ -86,7 +84,12 @@ async function findSameImages(
       const [only, ...others] = same.filter(image => ![row, image].every(isFromFile))
       const renamed = others.length === 0 && time % 1000 !== 0 ? only : undefined
       const twin = same.find(image => fileNameOf(image) === fileNameOf(row)) ?? renamed
-      return twin ? [[row.id, [twin]]] : []
+      if (!twin) return []
+      // The later name counts. Where that is the arriving one, the file gets it too.
+      const lead = timeOf(row.updatedAt) - timeOf(twin.updatedAt)
+      const place = lead === 0 ? {} : pick(lead > 0 ? row : twin, 'name')
+      const isFileRenamed = lead > 0 && fileNameOf(row) !== fileNameOf(twin)
+      return [[row.id, [{ ...twin, place, ...(isFileRenamed && { filepath: null }) }]]]
     }),
   )
 }
@@ -135,39 +138,6 @@ async function listFormerHolders(
 }
 
 /**
- * Whether one of two records that had this time began with the file of the other. A copy that somebody makes beside a file
- * begins later, and a program that writes many files gives several one time.
- */
-function beganAsOne(row: SyncedRecord, holder: SyncedRecord, time: number): boolean {
-  const copy = maxBy([row, holder], ({ id }) => readFileIdTime(id) ?? 0)!
-  if (readFileIdTime(copy.id) === null || timeOf(copy.createdAt) > time) return false
-  const isBlank = [row, holder].some(record => linesOf(bodyOf(record, 'content')).length === 0)
-  return isBlank || isSame(row['title'], holder['title']) || sharesLine(row, holder)
-}
-
-/** Somebody may have given the free name to a new page. */
-function sharesLine(row: SyncedRecord, holder: SyncedRecord): boolean {
-  const [lines, others] = [row, holder].map(record => linesOf(bodyOf(record, 'content'))) as [string[], string[]]
-  const known = new Set(others)
-  return lines.length + others.length === 0 || lines.some(line => known.has(line))
-}
-
-/**
- * Whether the later of two records with the same place was made from the file of the other. There can be two such pages
- * that are not the same, for example of "Trip.md" and "Trip.markdown". So it has to have come soon after a page that was
- * made in velnor, or to say much the same.
- */
-function isTwin(row: SyncedRecord, holder: SyncedRecord): boolean {
-  if (row.id === holder.id) return false
-  const [first, later] = [row, holder].sort(byBirth) as [SyncedRecord, SyncedRecord]
-  const foundAt = readFileIdTime(later.id)
-  if (foundAt === null) return false
-  const [text, laterText] = [first, later].map(record => bodyOf(record, 'content')) as [string, string]
-  const isSoonAfter = readFileIdTime(first.id) === null && foundAt - birthOf(first) < HOUR
-  return isSoonAfter || text === laterText || isAlike(text, laterText)
-}
-
-/**
  * Makes one record of those that are the same. That which was there first stays, with the text of all. All devices decide
  * alike, whichever of them they had. Those in `goneIds` are deleted in the cloud already.
  */
@@ -195,6 +165,10 @@ function joinTwo(pair: Arrival[], { filepath, place = {} }: Twin, goneIds: reado
   if (content !== text) {
     const { mdContent, updatedAt } = content === otherText ? other : { updatedAt: new Date().toISOString() }
     Object.assign(first.record, { mdContent, updatedAt })
+  } else if (timeOf(other.updatedAt) > timeOf(kept.updatedAt)) {
+    // A device that has deleted the first learns from its time that the page lives on.
+    first.record.updatedAt = other.updatedAt
+    first.state.owed = [...(first.state.owed ?? []), 'updatedAt']
   }
   // The cloud gets the first before it loses the other.
   if (!isInCloud(first.state)) first.state.owed ??= []

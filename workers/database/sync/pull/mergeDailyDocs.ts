@@ -2,6 +2,7 @@ import { groupBy, isEmpty } from 'lodash-es'
 import { holdsAdditions } from '@/shared/pageHtml/merge/holdsAdditions'
 import { addMissingKeys } from '@/shared/vaultFolder'
 import { bodyOf, idsOf, pathOf } from '../../base/Fields'
+import { isInCloud } from '../protocol/cloudStates'
 import { isSame, timeOf } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import type { Arrival, Pull } from './Arrival'
@@ -42,6 +43,8 @@ export function mergeDailyDocs(arrivals: Arrival[]): void {
     // Otherwise it would get a second file, beside that of the page that goes.
     const filepath = group.map(({ stored }) => pathOf(stored)).find(path => path !== null)
     if (filepath && !pathOf(survivor.record)) survivor.record = { ...survivor.record!, filepath }
+    // The cloud gets it before it loses the others: a file that went with them would go on every device.
+    if (!isInCloud(survivor.state)) survivor.state.owed ??= []
     const changes = {
       ...(content !== textOf(survivor) && { content }),
       ...(!isSame(properties, survivor.record?.['properties']) && { properties }),

@@ -1,13 +1,14 @@
 import { chunk, partition, remove } from 'lodash-es'
 import { idsOf } from '../../base/Fields'
-import { readCloudStates } from '../protocol/cloudStates'
+import { readCloudStates, readMerged, type CloudState } from '../protocol/cloudStates'
 import { lastPushOf } from '../protocol/SyncContext'
-import { keptRow } from '../services/recordFields'
+import { keptRow, timeOf } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import { readOrigins, replaceRestored, withCommonRow, withoutDeletedAgain } from './afterBackup'
 import { readHeld, unchanged, type Arrival, type Held, type Pull } from './Arrival'
 import { chooseBytes } from './chooseBytes'
 import { followMergedDays, moveAttachments } from './followMergedDays'
+import { followMergedFolders } from './followMergedFolders'
 import { followMergedImages, showMergedImages } from './followMergedImages'
 import { listPagesOfDays, mergeDailyDocs } from './mergeDailyDocs'
 import { decryptIncomingData, type OpenedRow } from './decryptIncomingData'
@@ -56,12 +57,13 @@ export async function receiveRows(
   }
 
   for (const [place, group] of groups.entries()) {
-    const opened = await openings[place]!
+    const opened = await followMergedFolders(pull, service, await openings[place]!)
     const arriving = opened.flatMap(row => row?.opened ?? [])
     let twins = await findTwins(pull, service, arriving)
     if (await makeRoom(pull, service, arriving, twins)) twins = await findTwins(pull, service, arriving)
     const others = [...idsOf([...twins.values()].flat()), ...(await listPagesOfDays(pull, service, group))]
     const ids = [...new Set([...idsOf(group), ...others])]
+    const stillMerged = await listStillMerged(pull, service, arriving, states)
     const origins = await readOrigins(pull, service, idsOf(group), states)
 
     const mergedInto = await service.indexedDB.writes.inTurn(pull.vaultId, ids, async () => {
@@ -70,6 +72,7 @@ export async function receiveRows(
         const row = group[index]
         if (!row) return unchanged(held, {})
         const arrived = opened[index] ?? null
+        if (stillMerged.has(row.id)) return unchanged(held, { revision: revisionOf(row), owed: [] })
         const arrival = arrive(pull, service, { ...held, origin: origins.get(row.id) }, revisionOf(row), arrived)
         return service.tableName === 'images' ? chooseBytes(pull, held, arrival, arrived) : arrival
       }
@@ -99,7 +102,8 @@ function arrive(pull: Pull, service: SyncableService, held: Held, revision: numb
 
   const lastPush = lastPushOf(pull.syncContext, service.tableName)
   const opened = withoutUnprovedSharing(pull, held, row)
-  const { owed, ...resolution } = resolveRow(service, withCommonRow(held), opened, lastPush)
+  const { owed: fields, ...resolution } = resolveRow(service, withCommonRow(held), opened, lastPush)
+  const owed = row.movedBy ? [...(fields ?? []), row.movedBy] : fields
   const { lost } = held.state
   return {
     ...held,
@@ -112,6 +116,24 @@ function arrive(pull: Pull, service: SyncableService, held: Held, revision: numb
       lost: lost && owed && { ...lost, joinedWith: held.origin?.revision ?? 0 },
     },
   }
+}
+
+/**
+ * The ids of records that were merged into others here, and in which nobody has written since. Another device has only
+ * moved them before it heard of that.
+ */
+async function listStillMerged(
+  { database }: Pull,
+  { tableName }: SyncableService,
+  rows: SyncedRecord[],
+  states: ReadonlyMap<string, CloudState>,
+): Promise<Set<string>> {
+  const isUnchanged = ({ id, updatedAt }: SyncedRecord) => timeOf(updatedAt) <= timeOf(states.get(id)?.deletedState)
+  const ids = idsOf(rows.filter(row => states.get(row.id)?.mergedInto && isUnchanged(row)))
+  const mergedInto = await readMerged(database, tableName, ids)
+  const table = database.table<SyncedRecord>(tableName)
+  const present = new Set(idsOf(await table.getExisting([...ids, ...mergedInto.values()])))
+  return new Set(ids.filter(id => !present.has(id) && present.has(mergedInto.get(id) ?? '')))
 }
 
 /**

@@ -1,0 +1,96 @@
+import { FileType } from '@/shared/constants'
+import type { StoredDocument } from '@/shared/records'
+import { isInsideFolder, type FolderEntry, type VaultFileRead } from '@/shared/vaultFolder'
+import type { SyncedRecord } from '../sync/services/SyncableService'
+import { isTwin, sharesLine } from '../sync/pull/sameRecord'
+import type { ImportTools } from './ImportTools'
+import { readPages } from './readPages'
+import type { StoredFiles } from './StoredFiles'
+
+/**
+ * Another sync program can bring back a file to where it lay before its page was moved here, and leave it there: somebody
+ * had just changed it on the other device. It is no new page. What is new in it comes into the page, and the file goes, as
+ * do a picture that is there again and their folder. Answers the other entries.
+ */
+export async function takeBack(
+  tools: ImportTools,
+  entries: FolderEntry[],
+  { pages, folders }: StoredFiles,
+): Promise<FolderEntry[]> {
+  const { context, vault, loader } = tools
+  const { formerPlaces } = context.$deviceService.vaultDatabases.require(vault.id)
+  const returned = new Map(
+    entries.flatMap(entry => {
+      const id = entry.isFile && !pages.has(entry.filepath) && formerPlaces.holderOfReturned(entry.filepath)
+      return id ? [[entry, id]] : []
+    }),
+  )
+  if (returned.size === 0) return entries
+
+  const gone = [...(await takeBackPages(tools, returned)), ...(await findPictures(tools, returned))]
+  for (const { filepath } of gone)
+    await context.invoke('deviceService', 'entity:delete', { vaultId: vault.id, filepath })
+
+  const { sep } = context.$config
+  const left = entries.filter(entry => !gone.includes(entry))
+  const isEmptied = ({ filepath, isDirectory }: FolderEntry) =>
+    isDirectory &&
+    !folders.has(filepath) &&
+    gone.some(file => isInsideFolder(file.filepath, filepath, sep)) &&
+    !left.some(file => file.isFile && isInsideFolder(file.filepath, filepath, sep))
+  for (const { filepath } of left.filter(isEmptied)) {
+    // What else lies in a directory stays, and the directory with it.
+    await context.invoke('deviceService', 'project:delete', { vaultId: vault.id, filepath, files: [] })
+    if (!(await loader.exists(filepath))) gone.push(...left.filter(entry => entry.filepath === filepath))
+  }
+  return left.filter(entry => !gone.includes(entry))
+}
+
+async function takeBackPages(tools: ImportTools, returned: ReadonlyMap<FolderEntry, string>): Promise<FolderEntry[]> {
+  const { context, vault, loader } = tools
+  const { Documents } = context.$deviceService
+  const files = [...returned.keys()].filter(({ filetype }) => filetype === FileType.MARKDOWN)
+  const read = await readPages(
+    tools,
+    files.map(entry => ({ entry, id: entry.id, parentId: null })),
+  )
+  const holders = new Map((await Documents.listByIds(vault.id, [...returned.values()])).map(page => [page.id, page]))
+  const gone: FolderEntry[] = []
+  for (const { page, file } of read) {
+    const holder = holders.get(returned.get(page.entry)!)
+    if (!holder?.filepath || !isOf(holder, page.entry, file) || !(await loader.isFile(holder.filepath))) continue
+    const updatedAt = Date.parse(file.metadata.updatedAt ?? '')
+    await Documents.keepReplaced(holder, { text: file.content, updatedAt })
+    gone.push(page.entry)
+  }
+  return gone
+}
+
+/** As other devices would decide when the file had become a page. */
+function isOf({ mdContent: content, ...holder }: StoredDocument, { id }: FolderEntry, file: VaultFileRead): boolean {
+  const [row, page]: SyncedRecord[] = [
+    { id, content: file.content },
+    { ...holder, content },
+  ]
+  return isTwin(row!, page!) && sharesLine(row!, page!)
+}
+
+/** Those whose images have the same file elsewhere. */
+async function findPictures(
+  { context, vault, loader }: ImportTools,
+  returned: ReadonlyMap<FolderEntry, string>,
+): Promise<FolderEntry[]> {
+  const { Images } = context.$deviceService
+  const files = [...returned].filter(([{ filetype }]) => filetype === FileType.ATTACHMENT)
+  const images = new Map((await Images.listByIds(vault.id, [...returned.values()])).map(image => [image.id, image]))
+  const paths = files.map(([{ filepath }]) => filepath)
+  const shown = new Set((await Images.listByFilepath(vault.id, paths)).map(({ filepath }) => filepath))
+  const gone: FolderEntry[] = []
+  for (const [entry, id] of files) {
+    const path = images.get(id)?.filepath
+    if (!path || shown.has(entry.filepath)) continue
+    const [bytes, ownBytes] = await Promise.all([entry.filepath, path].map(file => loader.readAttachment(file)))
+    if (bytes && bytes === ownBytes) gone.push(entry)
+  }
+  return gone
+}

@@ -1,0 +1,42 @@
+import { maxBy } from 'lodash-es'
+import { readFileIdTime } from '@/shared/vaultFolder'
+import { bodyOf } from '../../base/Fields'
+import { isAlike, linesOf } from '../../base/isAlike'
+import { isSame, timeOf } from '../services/recordFields'
+import type { SyncedRecord } from '../services/SyncableService'
+import { birthOf, byBirth } from './byBirth'
+
+const HOUR = 3600_000
+
+/**
+ * Whether one of two records that had this time began with the file of the other. A copy that somebody makes beside a file
+ * begins later, and a program that writes many files gives several one time.
+ */
+export function beganAsOne(row: SyncedRecord, holder: SyncedRecord, time: number): boolean {
+  const copy = maxBy([row, holder], ({ id }) => readFileIdTime(id) ?? 0)!
+  if (readFileIdTime(copy.id) === null || timeOf(copy.createdAt) > time) return false
+  const isBlank = [row, holder].some(record => linesOf(bodyOf(record, 'content')).length === 0)
+  return isBlank || isSame(row['title'], holder['title']) || sharesLine(row, holder)
+}
+
+/** Somebody may have given the free name to a new page. */
+export function sharesLine(row: SyncedRecord, holder: SyncedRecord): boolean {
+  const [lines, others] = [row, holder].map(record => linesOf(bodyOf(record, 'content'))) as [string[], string[]]
+  const known = new Set(others)
+  return lines.length + others.length === 0 || lines.some(line => known.has(line))
+}
+
+/**
+ * Whether the later of two records with the same place was made from the file of the other. There can be two such pages
+ * that are not the same, for example of "Trip.md" and "Trip.markdown". So it has to have come soon after a page that was
+ * made in velnor, or to say much the same.
+ */
+export function isTwin(row: SyncedRecord, holder: SyncedRecord): boolean {
+  if (row.id === holder.id) return false
+  const [first, later] = [row, holder].sort(byBirth) as [SyncedRecord, SyncedRecord]
+  const foundAt = readFileIdTime(later.id)
+  if (foundAt === null) return false
+  const [text, laterText] = [first, later].map(record => bodyOf(record, 'content')) as [string, string]
+  const isSoonAfter = readFileIdTime(first.id) === null && foundAt - birthOf(first) < HOUR
+  return isSoonAfter || text === laterText || isAlike(text, laterText)
+}
