@@ -125,6 +125,27 @@ test.each([
     merged: '<p>two</p><p>three</p><p>one typed</p>',
   },
   {
+    name: 'a line that was broken here has what was written into its end there',
+    base: '<p>one two three four</p>',
+    ours: '<p>one two</p><p></p><p>three four</p>',
+    theirs: '<p>one two three new four</p>',
+    merged: '<p>one two</p><p></p><p>three new four</p>',
+  },
+  {
+    name: 'an item that was joined with the one before here has what was written on there',
+    base: '<ul><li><p>one</p></li><li><p>two</p></li></ul>',
+    ours: '<ul><li><p>one two</p></li></ul>',
+    theirs: '<ul><li><p>one</p></li><li><p>two typed</p></li></ul>',
+    merged: '<ul><li><p>one two typed</p></li></ul>',
+  },
+  {
+    name: 'a task that was broken here and ticked there has its words once',
+    base: `<ul>${task('a', false, 'milk and tea')}</ul>`,
+    ours: `<ul>${task('a', false, 'milk')}${task('b', false, 'and tea')}</ul>`,
+    theirs: `<ul>${task('a', true, 'milk and green tea')}</ul>`,
+    merged: `<ul>${task('a', true, 'milk')}${task('b', false, 'and green tea')}</ul>`,
+  },
+  {
     name: 'a task that was ticked here and dated there has both',
     base: `<ul>${task('a', false, 'milk')}</ul>`,
     ours: `<ul>${task('a', true, 'milk')}</ul>`,

@@ -1,5 +1,6 @@
 import { createId } from '../../createId'
 import type { PageHtml } from '../../records'
+import { withSameBreaks } from './breakLines'
 import { htmlOf, isContainer, isTask, readElements, taskIdOf, type PageElement, type PageNode } from './elements'
 import { withEachPictureOnce, withSamePictures } from './joinPictures'
 import { mergeBlocks, mergeElement } from './mergeBlocks'
@@ -25,7 +26,7 @@ export function mergeContent(base: PageHtml, ours: PageHtml, theirs: PageHtml, o
   if (ours === base) return theirs
   const former = readElements(base)
   const sides = withSamePictures(readElements(ours), readElements(theirs), former)
-  const pages = withMovedLines([former, ...sides], onSameWords)
+  const pages = withMovedLines(withSameBreaks([former, ...sides], onSameWords), onSameWords)
   // All three pages get the joined tasks. A task that was moved here and ticked there is then only a moved one.
   const tasks = mergeTasks(pages, onSameWords)
   const [known, our, their] = pages.map(blocks => withTasks(blocks, tasks)) as [Blocks, Blocks, Blocks]

@@ -58,10 +58,13 @@ export function sharedLine(ourLine: Line, theirLine: Line): PageNode[] {
   return readElements(writeWords(shared))
 }
 
-/** Blanks go with the word behind them. By itself each would be the same as any other. */
+/** Stands for a line break among words. */
+export const LINE_BREAK = 'next-line'
+
+/** Blanks and line breaks go with the word behind them. By itself each would be the same as any other. */
 function findChanges(base: Word[], words: Word[]): Difference[] {
   const [before, after] = [base, words].map(list =>
-    list.map(({ text }, at) => (text.trim() ? text : text + (list[at + 1]?.text ?? ''))),
+    list.map(({ text }, at) => (/^\s|^<next-line/.test(text) ? text + (list[at + 1]?.text ?? '') : text)),
   ) as [string[], string[]]
   return diffLists(before, after)
 }
