@@ -59,19 +59,25 @@ export class EncryptionService implements WindowEncryption {
     return outcome
   }
 
-  /** False for a wrong passphrase. */
+  /**
+   * False for a wrong passphrase. Where this device has sealed its records with other keys than the account has by now,
+   * it may need that of each, one after the other.
+   */
   async unlock(passphrase: string): Promise<boolean> {
-    const { id: userId, passphraseSalt, hkdfSalt } = useUserStore().user ?? {}
-    if (!userId || !passphraseSalt || !hkdfSalt) return false
-    const data = await (await loadKit()).derivePassphraseKey(passphrase, { passphraseSalt, hkdfSalt })
-    const asked = { payload: { data, userId }, callerContext: 'encryption/encryption unlock private keys unlock' }
-    const isUnlocked = await this.services.serviceRegistry.invoke(
-      ServiceKey.DATABASE,
-      DatabaseOperation.UNLOCK_PRIVATE_KEYS,
-      asked,
-    )
-    if (isUnlocked === true) await this.stayUnlocked(data, userId)
-    return isUnlocked === true
+    const { user } = useUserStore()
+    for (const { passphraseSalt, hkdfSalt } of [user ?? {}, user?.heldKeys ?? {}]) {
+      if (!user || !passphraseSalt || !hkdfSalt) return false
+      const data = await (await loadKit()).derivePassphraseKey(passphrase, { passphraseSalt, hkdfSalt })
+      if (await this.unlockWith(data, user.id)) return true
+      if (!this.hasOtherKeys) return false
+    }
+    return false
+  }
+
+  /** Whether the account has got other keys than those with which this device has sealed its records. */
+  get hasOtherKeys(): boolean {
+    const { keySetId, heldKeys } = useUserStore().user ?? {}
+    return Boolean(heldKeys && heldKeys.keySetId !== keySetId)
   }
 
   /** Tried once, when the window starts. */
@@ -106,6 +112,17 @@ export class EncryptionService implements WindowEncryption {
     this.wasDeclined.value = false
     this.editSeal = null
     this.services.appStorage.delete((await loadSession()).sessionIdentifier(userId))
+  }
+
+  private async unlockWith(data: string, userId: string): Promise<boolean> {
+    const asked = { payload: { data, userId }, callerContext: 'encryption/encryption unlock private keys unlock' }
+    const isUnlocked = await this.services.serviceRegistry.invoke(
+      ServiceKey.DATABASE,
+      DatabaseOperation.UNLOCK_PRIVATE_KEYS,
+      asked,
+    )
+    if (isUnlocked === true) await this.stayUnlocked(data, userId)
+    return isUnlocked === true
   }
 
   private async restore(): Promise<boolean> {
@@ -145,11 +162,21 @@ export class EncryptionService implements WindowEncryption {
 
   private async loadEditSeal(): Promise<void> {
     const { seal, open, unsavedEditDatagram } = await loadKit()
-    const key = await this.services.serviceRegistry.invoke(ServiceKey.DATABASE, 'database get key for edits', {})
-    if (typeof key !== 'string') return
+    const keys = await this.services.serviceRegistry.invoke(ServiceKey.DATABASE, 'database get keys for edits', {})
+    if (!Array.isArray(keys)) return
     this.editSeal = {
-      seal: edit => seal(unsavedEditDatagram, edit, key),
-      open: text => open(unsavedEditDatagram, text, key),
+      seal: edit => seal(unsavedEditDatagram, edit, keys[0]!),
+      open(text) {
+        let failure: unknown
+        for (const key of keys) {
+          try {
+            return open(unsavedEditDatagram, text, key)
+          } catch (cause) {
+            failure ??= cause
+          }
+        }
+        throw new Error('An unsaved edit cannot be opened', { cause: failure })
+      },
     }
   }
 

@@ -18,10 +18,12 @@ export interface StoredRecord {
   [field: string]: unknown
 }
 
-/** As a device sends it. The two fields are not stored with the record. */
-interface SentRecord extends StoredRecord {
+/** As a device sends it. These fields are not stored with the record. */
+export interface SentRecord extends StoredRecord {
   baseRevision?: unknown
   returned?: ReturnedRow
+  /** The account's key set with which it is sealed (`keySetId`). */
+  sealedFor?: unknown
 }
 
 interface StoredRow {
@@ -159,7 +161,7 @@ export class Records {
   /** Stores whole records. One that exists is replaced. */
   create(scope: Scope, kind: Kind, records: SentRecord[]): Written[] {
     return this.storage.together(() =>
-      records.map(({ baseRevision, returned, ...record }) => {
+      records.map(({ baseRevision, returned, sealedFor: _keySet, ...record }) => {
         const stored = this.find(scope, kind, record.id)
         requireUnchanged(stored, baseRevision)
         if (!stored && returned) this.requireNotDeletedSince(scope, kind, record.id, returned)
@@ -171,7 +173,7 @@ export class Records {
   /** Sets the given fields of stored records. A deleted one stays so, which the writer learns with its next pull. */
   update(scope: Scope, kind: Kind, changes: SentRecord[]): Written[] {
     return this.storage.together(() =>
-      changes.map(({ baseRevision, returned, ...change }) => {
+      changes.map(({ baseRevision, returned, sealedFor: _keySet, ...change }) => {
         const stored = this.find(scope, kind, change.id)
         requireUnchanged(stored, baseRevision)
         if (stored) return this.writeSettled(scope, kind, { ...stored, ...change }, stored, returned)

@@ -9,6 +9,7 @@ import { vi } from 'vitest'
 import type { RuntimeConfig } from '@/shared/config'
 import { SyncStatusCode } from '@/shared/constants'
 import { createSymmetricKey, createUserPrivateKeys, encryptUserPrivateKeys } from '@/shared/encryption'
+import type { UserKeySet } from '@/shared/encryption/UserKeySet'
 import { FileLayer } from '../../host/files/FileLayer'
 import { CloudWorkerService } from '../../workers/cloud/CloudWorkerService'
 import type { TestWindow } from '../../workers/database/testing/TestWindow'
@@ -28,7 +29,7 @@ export interface Row {
 }
 
 export const vaultId = '0b5f3c1e-7a41-4c59-9d0e-2f6a8b7c4d10'
-const passphraseKey = createSymmetricKey()
+const usualKey = createSymmetricKey()
 export const patiently = { timeout: 25_000, interval: 25 }
 
 /** A device without its screens: the real workers and the real file layer, with databases of its own. */
@@ -39,6 +40,8 @@ export class Device {
   readonly folder = mkdtempSync(join(tmpdir(), 'velnor-device-'))
   private readonly clientId = crypto.randomUUID()
   private readonly settings = new Map<string, unknown>()
+  /** What the next start has from the last one, in place of a passphrase. */
+  passphraseKey = usualKey
   private readonly store = {
     get: (key: string) => this.settings.get(key),
     set: (key: string, value: unknown) => void this.settings.set(key, value),
@@ -103,14 +106,21 @@ export class Device {
   }
 
   /** As the dialog does it, with a key in place of the one that a passphrase would give. */
-  enableEncryption(): Promise<unknown> {
-    const sealed = { privateKeys: encryptUserPrivateKeys(createUserPrivateKeys(), passphraseKey) }
-    return this.window.ask('database store key set', { sealed, data: passphraseKey, isRecovered: false })
+  enableEncryption(passphraseKey = usualKey): Promise<unknown> {
+    this.passphraseKey = passphraseKey
+    return this.storeKeys(createUserPrivateKeys())
   }
 
-  async unlock(): Promise<void> {
-    if (this.window.controller.keys.isLocked)
-      await this.window.ask('database unlock encrypted vaults', { data: passphraseKey })
+  storeKeys(keys: UserKeySet, isRecovered = false): Promise<unknown> {
+    const { passphraseKey: data } = this
+    const sealed = { privateKeys: encryptUserPrivateKeys(keys, data) }
+    return this.window.ask('database store key set', { sealed, data, isRecovered })
+  }
+
+  async unlock(passphraseKey = this.passphraseKey): Promise<void> {
+    if (!this.window.controller.keys.isLocked) return
+    if (await this.window.ask('database unlock encrypted vaults', { data: passphraseKey }))
+      this.passphraseKey = passphraseKey
   }
 
   async kill(): Promise<void> {

@@ -152,7 +152,7 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
     'database did restore session key': () => keys.isEncryptionUnlocked,
     'database unlock encrypted vaults': ({ data }) => keys.unlockPrivateKeys(data),
     'database store key set': ({ sealed, data, isRecovered }) => keys.storeKeySet(sealed, data, isRecovered),
-    'database get key for edits': () => keys.unlocked?.deriveKey('unsaved edits') ?? null,
+    'database get keys for edits': () => keys.unlocked?.deriveKeys('unsaved edits') ?? null,
     // Answered before the run is over, which may take longer than anybody waits. Nothing leaves unsealed meanwhile.
     'database enable encryption on vault': ({ vaultId }) => cloud.followVault(vaultId),
     'database enable encryption': () => sealing.encryptAllRemoteVaults(),

@@ -17,6 +17,19 @@ export interface SealedKeySet {
   hkdfSalt: string
 }
 
+/**
+ * What opens the records that this device has sealed: the account's key set, as it was last unlocked here. The account
+ * can have another one since, when a backup of the backend was put back that did not know of this one.
+ */
+export interface HeldKeys {
+  privateKeys: string
+  passphraseSalt?: string | null
+  hkdfSalt?: string | null
+  keySetId: string
+  /** Still earlier sets, sealed with this one. */
+  former?: string
+}
+
 /** What the user keeps, to open the key set without the passphrase. */
 export interface RecoveryFile {
   id: string

@@ -1,7 +1,8 @@
 import { randomBytes } from '@noble/hashes/utils.js'
 import nacl from 'tweetnacl'
 import { base64ToBytes, bytesToBase64 } from '../bytes'
-import { userPrivateKeysDatagram } from './datagrams'
+import { formerKeysDatagram, userPrivateKeysDatagram } from './datagrams'
+import { keyedDigest } from './keyedDigest'
 import { open, seal } from './sealedText'
 import type { SealedKeySet, UserKeySet } from './UserKeySet'
 
@@ -53,6 +54,19 @@ export function encryptUserPrivateKeys(keys: UserKeySet, passphraseKey: string):
 
 export function decryptUserPrivateKeys(privateKeys: string, passphraseKey: string): UserKeySet {
   return open(userPrivateKeysDatagram, privateKeys, passphraseKey)
+}
+
+/** Tells one key set from another, and nothing else of it. */
+export function keySetIdOf({ privateKey }: UserKeySet): string {
+  return keyedDigest(privateKey, 'velnor key set')
+}
+
+export function sealFormerKeys(former: UserKeySet[], { privateKey }: UserKeySet): string {
+  return seal(formerKeysDatagram, former, keyedDigest(privateKey, 'velnor former keys'))
+}
+
+export function openFormerKeys(former: string, { privateKey }: UserKeySet): UserKeySet[] {
+  return open(formerKeysDatagram, former, keyedDigest(privateKey, 'velnor former keys'))
 }
 
 /** With salts of its own. */

@@ -51,4 +51,5 @@ export const recoveryKeyDatagram = rawDatagram<UserKeySet>('velnor://datagram/re
 // These never leave the device.
 export const sessionDatagram = rawDatagram<{ hkdf?: string }>('velnor://datagram/session')
 export const deviceDatagram = rawDatagram<{ sessionKey: string }>('velnor://datagram/device')
+export const formerKeysDatagram = rawDatagram<UserKeySet[]>('velnor://datagram/formerKeys')
 export const unsavedEditDatagram = rawDatagram<object>('velnor://datagram/unsavedEdit')

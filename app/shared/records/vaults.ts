@@ -1,4 +1,5 @@
 import type { GroupingOptions, SortingOptions, ViewType } from '../constants'
+import type { HeldKeys } from '../encryption/UserKeySet'
 import type { RecordStatus } from './pages'
 
 export interface VaultPreferences {
@@ -40,6 +41,10 @@ export interface User {
   privateKeys?: string | null
   passphraseSalt?: string | null
   hkdfSalt?: string | null
+  /** Names the key set in `privateKeys`, which can be put under other passphrases. */
+  keySetId?: string | null
+  /** Stays on this device. */
+  heldKeys?: HeldKeys | null
   compatibility?: { minimal: string }
   [field: string]: unknown
 }

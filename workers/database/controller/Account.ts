@@ -1,4 +1,3 @@
-import { isEqual } from 'lodash-es'
 import type { User } from '@/shared/records'
 import type { WorkerContext } from '../context'
 
@@ -30,8 +29,9 @@ export class Account {
     try {
       const stored = await this.getUser()
       const remote = stored && (await this.retrieveRemote('checkEncryptionKeys', {}))
-      if (!remote || isEqual(remote.privateKeys, stored.privateKeys)) return
-      await this.context.$deviceService.SessionData.clear()
+      if (!remote?.privateKeys || remote.privateKeys === stored?.privateKeys) return
+      // After a backup was put back the account can have another key set. What this device has still needs its own.
+      if (remote.keySetId === stored?.keySetId) await this.context.$deviceService.SessionData.clear()
     } catch (error) {
       console.warn('The keys of the account could not be compared', error)
     }

@@ -1,10 +1,10 @@
 import type { KeySetOutcome } from '@/shared/bus/requests/database'
-import type { RecoveryCheck, RecoveryFile, SealedKeySet } from '@/shared/encryption/UserKeySet'
+import type { RecoveryCheck, RecoveryFile, SealedKeySet, UserKeySet } from '@/shared/encryption/UserKeySet'
 import type { User, Vault } from '@/shared/records'
 import { KeyedQueue } from '@/shared/timing'
 import type { WorkerContext } from '../context'
 import { CloudWrapper } from '../sync/protocol/CloudWrapper'
-import { CONFLICT, SIGNED_OUT } from '../sync/protocol/replies'
+import { CONFLICT, demand, SIGNED_OUT } from '../sync/protocol/replies'
 import { UnlockedKeys } from '../sealing/UnlockedKeys'
 
 const MOST_ATTEMPTS = 3
@@ -13,6 +13,8 @@ const MOST_ATTEMPTS = 3
 export class AccountKeys {
   unlocked: UnlockedKeys | null = null
   private hasKeys = false
+  /** The key sets that were opened since the start, by their sealed texts. */
+  private readonly opened = new Map<string, UserKeySet>()
   private readonly steps = new KeyedQueue()
   private readonly waiting: (() => void)[] = []
 
@@ -38,24 +40,35 @@ export class AccountKeys {
   /** Looks at the user record. Keys that another device has made, or put under another passphrase, are locked here. */
   refresh(): Promise<void> {
     return this.inTurn(async () => {
-      const privateKeys = (await this.readUser())?.privateKeys
+      const user = await this.readUser()
+      const privateKeys = user?.privateKeys
+      if (!user) this.opened.clear()
       this.hasKeys = Boolean(privateKeys)
       await this.become(privateKeys === this.unlocked?.sealedKeySet ? this.unlocked : null)
     })
   }
 
-  /** False for a key that does not fit, which changes nothing. */
+  /**
+   * Whether the keys are unlocked with it. A key that does not fit changes nothing. One that opens only the keys which
+   * this device had before the account got others is remembered until the present ones are opened too.
+   */
   unlockPrivateKeys(passphraseKey: string): Promise<boolean> {
     return this.inTurn(async () => {
       const user = await this.readUser()
       if (!user) return true
-      try {
-        await this.become(await this.open(user.privateKeys ?? '', passphraseKey))
-        return true
-      } catch (error) {
-        console.warn("couldn't unlock user encryption keys", error)
-        return false
+      const { decryptUserPrivateKeys } = await import('@/shared/encryption')
+      const failures: unknown[] = []
+      const texts = new Set([user.privateKeys ?? '', user.heldKeys?.privateKeys ?? ''])
+      for (const text of texts) {
+        try {
+          this.opened.set(text, decryptUserPrivateKeys(text, passphraseKey))
+        } catch (error) {
+          failures.push(error)
+        }
       }
+      if (failures.length < texts.size && (await this.unlock(user))) return true
+      console.warn("couldn't unlock user encryption keys", failures[0])
+      return false
     })
   }
 
@@ -70,11 +83,16 @@ export class AccountKeys {
 
   /**
    * The cloud takes the key set before anything is sealed with it. Another set over the account's first would make all
-   * its records unreadable, so only the recovered one may take its place.
+   * its records unreadable, so only that itself may take its place, when it was recovered. This device may have the first
+   * one although a backup that does not know it was put back.
    */
   storeKeySet(sealed: SealedKeySet, passphraseKey: string, isRecovered: boolean): Promise<KeySetOutcome> {
     return this.inTurn(async () => {
-      const unlocked = await this.open(sealed.privateKeys, passphraseKey)
+      const kit = await import('@/shared/encryption')
+      const keySet = kit.decryptUserPrivateKeys(sealed.privateKeys, passphraseKey)
+      const keySetId = kit.keySetIdOf(keySet)
+      const known = await this.readUser()
+      if (known?.privateKeys && !isRecovered) return 'has keys'
       const cloud = new CloudWrapper(this.context, 'user')
       let replaced: unknown
       for (let attempt = 1; attempt <= MOST_ATTEMPTS; attempt++) {
@@ -82,16 +100,22 @@ export class AccountKeys {
         if (status === SIGNED_OUT) return 'signed out'
         if (status !== 200 || !user) return 'unreachable'
         if (user['privateKeys'] && !isRecovered) return 'has keys'
+        if (user['keySetId'] && user['keySetId'] !== keySetId) {
+          if (known?.heldKeys?.keySetId !== keySetId) return 'has keys'
+          // The recovery file is that of the keys which this device had before. The present ones may be open already.
+          this.opened.set(known.heldKeys.privateKeys, keySet)
+          return (await this.unlock(known)) ? 'stored' : 'has keys'
+        }
         if (attempt === 1) replaced = user['privateKeys']
         if (user['privateKeys'] !== replaced) break
 
-        const change = { id: user.id, ...sealed }
+        const change = { id: user.id, ...sealed, keySetId }
         const saved = await cloud.save({ ...change, baseRevision: user['revision'] }, { create: false }, '')
         // Something else of the account has changed, as it does right after signing in.
         if (saved.status === CONFLICT) continue
         if (saved.status !== 200) return 'unreachable'
-        await this.context.$deviceService.Users.save('', change)
-        await this.become(unlocked)
+        this.opened.set(sealed.privateKeys, keySet)
+        await this.unlock(await this.context.$deviceService.Users.save('', change))
         return 'stored'
       }
       return 'changed meanwhile'
@@ -115,9 +139,37 @@ export class AccountKeys {
     return (await import('@/shared/encryption')).decryptAndVerifyRecovery(record?.encryptedData ?? '', recoveryKey)
   }
 
-  private async open(sealedKeySet: string, passphraseKey: string): Promise<UnlockedKeys> {
+  /** Whether the account has other keys in the cloud than here. Another device may have changed them a moment ago. */
+  async areOutdated(): Promise<boolean> {
+    const { data: user } = await demand(new CloudWrapper(this.context, 'user').retrieve('', ''))
+    return Boolean(user?.['privateKeys']) && user!['privateKeys'] !== this.unlocked?.sealedKeySet
+  }
+
+  /**
+   * With the key set of the account, and all with which this device has sealed its records. While one of them is missing
+   * the vaults stay locked, since what cannot be read could be taken for empty.
+   */
+  private async unlock(user: User): Promise<boolean> {
+    const { id, privateKeys, passphraseSalt, hkdfSalt, heldKeys } = user
+    const keySet = privateKeys && this.opened.get(privateKeys)
+    if (!keySet) return false
     const kit = await import('@/shared/encryption')
-    return new UnlockedKeys(this.context, kit, kit.decryptUserPrivateKeys(sealedKeySet, passphraseKey), sealedKeySet)
+    const keySetId = kit.keySetIdOf(keySet)
+    const isHeld = !heldKeys || heldKeys.keySetId === keySetId
+    const holder = isHeld ? keySet : this.opened.get(heldKeys.privateKeys)
+    if (!holder) return false
+
+    const held = [holder, ...(heldKeys?.former ? kit.openFormerKeys(heldKeys.former, holder) : [])]
+    const former = held.filter(other => kit.keySetIdOf(other) !== keySetId)
+    if (heldKeys?.privateKeys !== privateKeys || user.keySetId !== keySetId) {
+      const sealed = former.length > 0 ? kit.sealFormerKeys(former, keySet) : undefined
+      const present = { privateKeys, passphraseSalt, hkdfSalt, keySetId, former: sealed }
+      const saving = this.context.$deviceService.Users.save('', { id, keySetId, heldKeys: present })
+      // On a full disk the next start asks for the former passphrase, too.
+      await saving.catch((error: unknown) => console.warn('The unlocked keys were not noted', error))
+    }
+    await this.become(new UnlockedKeys(this.context, kit, keySet, privateKeys, former))
+    return true
   }
 
   /** The databases of cloud vaults are open only while the keys are not locked. */

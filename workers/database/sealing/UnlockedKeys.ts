@@ -10,11 +10,16 @@ import { OpenedTexts } from './OpenedTexts'
 const MANY = 20
 const LONG = 200_000
 
-/** What can be done with the account's key set. It is in this thread's memory and nowhere else. */
+/**
+ * What can be done with the account's key set. It is in this thread's memory and nowhere else. Records that this device
+ * has sealed with `former` ones can still be read, and everything new is sealed with the present one.
+ */
 export class UnlockedKeys {
   private readonly operations: EncryptionKit.EncryptionOperations
   private readonly opened = new OpenedTexts()
+  readonly id: string
   private readonly proofKey: string
+  private readonly former: UnlockedKeys[]
   private sealingsInWorker = 0
 
   constructor(
@@ -23,8 +28,11 @@ export class UnlockedKeys {
     readonly keySet: UserKeySet,
     /** The `privateKeys` of the user record from which it was opened. */
     readonly sealedKeySet: string,
+    former: UserKeySet[] = [],
   ) {
     this.operations = kit.createEncryptionOperations()
+    this.id = kit.keySetIdOf(keySet)
+    this.former = former.map(keys => new UnlockedKeys(context, kit, keys, ''))
     this.proofKey = this.deriveKey('seal proof')
   }
 
@@ -32,9 +40,19 @@ export class UnlockedKeys {
     return this.operations['encrypt asymmetric']({ data: this.kit.createSymmetricKey(), keys: this.pair })
   }
 
+  /** Whether a record's key was sealed with a former key set, and so means nothing to other devices. */
+  isFormer(encryptionKey: string | null | undefined): boolean {
+    return this.former.some(keys => keys.hasSealed(encryptionKey))
+  }
+
   /** A key for one purpose, which tells nothing of the key set. */
   deriveKey(purpose: string): string {
     return this.kit.keyedDigest(this.keySet.privateKey, `velnor ${purpose}`)
+  }
+
+  /** The present one, and then those that were derived from former key sets. */
+  deriveKeys(purpose: string): string[] {
+    return [this, ...this.former].map(keys => keys.deriveKey(purpose))
   }
 
   prove(text: string): string {
@@ -54,6 +72,18 @@ export class UnlockedKeys {
 
   /** The sealed fields of each record; null for one that cannot be opened. */
   async open(type: string, records: SealedRecord[]): Promise<(object | null)[]> {
+    if (this.former.length === 0) return this.openOwn(type, records)
+    const openers = records.map(({ encryptionKey }) => this.former.find(keys => keys.hasSealed(encryptionKey)) ?? this)
+    const values = new Map<SealedRecord, object | null>()
+    for (const keys of new Set(openers)) {
+      const own = records.filter((_record, index) => openers[index] === keys)
+      const opened = await keys.openOwn(type, own)
+      for (const [index, record] of own.entries()) values.set(record, opened[index] ?? null)
+    }
+    return records.map(record => values.get(record) ?? null)
+  }
+
+  private async openOwn(type: string, records: SealedRecord[]): Promise<(object | null)[]> {
     const known = records.map(record => this.opened.get(type, record))
     const data = records.flatMap(({ encryptionKey, encryptedData }, index) =>
       known[index] ? [] : { encryptionKey, encryptedData },
@@ -71,6 +101,15 @@ export class UnlockedKeys {
       this.opened.keep(type, record, value)
       return value
     })
+  }
+
+  private hasSealed(encryptionKey: string | null | undefined): boolean {
+    if (!encryptionKey) return false
+    try {
+      return Boolean(this.operations['decrypt asymmetric']({ data: encryptionKey, keys: this.pair }))
+    } catch {
+      return false
+    }
   }
 
   /** In a first upload the worker is what all wait for, so while it is behind, a batch is sealed here. */

@@ -28,6 +28,10 @@ export function createFieldEncryption(context: WorkerContext, type: DatagramType
     return vault?.type === 'remote' ? keys.unlocked : null
   }
 
+  function keyFor(keys: UnlockedKeys, { encryptionKey }: Sealable): string {
+    return encryptionKey && !keys.isFormer(encryptionKey) ? encryptionKey : keys.createEncryptionKey()
+  }
+
   /**
    * Encrypts `changes`, the fields that are being stored. The encrypted text holds all fields of a record, so it is
    * made from `wholes`, the same records as they are after the change.
@@ -36,9 +40,7 @@ export function createFieldEncryption(context: WorkerContext, type: DatagramType
     const keys = keysOf(vaultId)
     if (!keys) return changes
     const values = wholes.flatMap(record =>
-      isShared(record)
-        ? []
-        : { ...pick(record, fields), encryptionKey: record.encryptionKey || keys.createEncryptionKey() },
+      isShared(record) ? [] : { ...pick(record, fields), encryptionKey: keyFor(keys, record) },
     )
     const texts = await keys.seal(type, values)
     let next = 0

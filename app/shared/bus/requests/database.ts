@@ -108,8 +108,11 @@ export interface DatabaseOperations {
   'database unlock encrypted vaults': Request<{ data: string; userId: string }, boolean>
   /** Gives the account its key set, in the cloud first, and unlocks it. */
   'database store key set': Request<{ sealed: SealedKeySet; data: string; isRecovered: boolean }, KeySetOutcome>
-  /** Seals what the window keeps of edits that are not saved yet. Null unless the keys are unlocked. */
-  'database get key for edits': Request<unknown, string | null>
+  /**
+   * The first one seals what the window keeps of edits that are not saved yet; the others can have sealed earlier ones.
+   * Null unless the keys are unlocked.
+   */
+  'database get keys for edits': Request<unknown, string[] | null>
   'database enable encryption on vault': Request<{ vaultId: string }, void>
   'database enable encryption': Request<unknown, void>
   'database retrieve decrypted image': Request<{ vaultId: string; entity: Pick<Image, 'id'> }, unknown>

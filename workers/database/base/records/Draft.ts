@@ -35,6 +35,10 @@ export function sealedTextOf(
   return record?.encryptedData ?? record?.data?.encryptedData ?? undefined
 }
 
+export function sealedKeyOf(record: CommonFields & { data?: Partial<CommonFields> | null }): string | null | undefined {
+  return record.encryptionKey ?? record.data?.encryptionKey
+}
+
 function onlyId<Row extends { id: string }>({ id }: Row): Fields<Row> {
   const nothing: Partial<Row> = {}
   return { ...nothing, id }

@@ -218,6 +218,8 @@ export class CloudSyncProtocol implements ISyncProtocol {
     this.stop()
     if (isOutOfReach || error instanceof ConnectionRefused) return syncFailed(error, Infinity)
     console.warn(`The sync of ${this.synced.database.name} starts over`, error)
+    // The account may have got keys, or others than those that are here.
+    if (this.synced.vaultId) this.synced.context.$deviceService.cloud.fetchConfiguration()
     syncFailed(error, incrementalRetry(++this.failures))
   }
 

@@ -110,7 +110,8 @@ export function replaceRestored(
     const isOld = !row || timeOf(row.opened.updatedAt) <= timeOf(state.deletedState)
     return isDeleted && isOld ? unchanged(held, { revision, lost: undefined, owed: [] }) : null
   }
-  if (!lost || !state.lost || revision > lost.after) return null
+  const isRefused = row && service.takes?.(stored, row.opened) === false
+  if (!lost || !state.lost || (revision > lost.after && !isRefused)) return null
   const owed = differingFields(stored, row?.opened ?? {}).filter(field => isWritten(service, field))
   return unchanged(held, { row: row ? keptRow(service, row.sealed) : undefined, revision, owed })
 }

@@ -20,12 +20,11 @@ export async function decryptIncomingData(
   rows: SyncedRecord[],
   states: Map<string, CloudState>,
 ): Promise<(OpenedRow | null)[]> {
-  const { keys, cloud } = context.$deviceService
+  const { keys } = context.$deviceService
   const { tableName } = service
   const { unlocked } = keys
   if (vaultId && !unlocked && rows.some(row => row['sealProof'])) {
     // The rows have arrived before the account's keys. They must not be skipped, since a pull never brings them again.
-    cloud.fetchConfiguration()
     throw new Error(`Vault ${vaultId} has sealed rows, and the keys are not here`)
   }
 
@@ -42,6 +41,10 @@ export async function decryptIncomingData(
     const isGood = isGenuine(row) && !isSealed(service, opened)
     return isGood ? { sealed: travelled[index]!, opened, isProved: Boolean(row['sealProof']) } : null
   })
+
+  if (unlocked && rows.some((row, index) => !results[index] && row['sealProof']) && (await keys.areOutdated())) {
+    throw new Error(`Vault ${vaultId} has rows that are sealed with other keys than those that are here`)
+  }
 
   // A backup can be from before the account had keys.
   const refused = rows.flatMap(({ id }, index) => (results[index] || states.get(id)?.lost ? [] : id))

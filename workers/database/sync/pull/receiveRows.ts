@@ -94,7 +94,12 @@ export async function receiveRows(
   if (news.length > 0) await service.onRemoteFetch?.(news)
 }
 
-function arrive(pull: Pull, service: SyncableService, held: Held, revision: number, row: OpenedRow | null): Arrival {
+function arrive(pull: Pull, service: SyncableService, known: Held, revision: number, row: OpenedRow | null): Arrival {
+  const { stored, state } = known
+  const isReplaced = stored && row && service.prevails?.(stored, row.opened)
+  const held = isReplaced
+    ? { ...known, edit: undefined, state: { table: state.table, key: state.key, revision } }
+    : known
   const replaced = replaceRestored(pull, service, held, revision, row)
   if (replaced) return replaced
   // A refused row is noted as known, so that the next change here can replace it.

@@ -1,7 +1,7 @@
-import { CloudWrapper } from '../protocol/CloudWrapper'
-import { demand } from '../protocol/replies'
+import { sealedKeyOf } from '../../base/records/Draft'
+import type { UnlockedKeys } from '../../sealing/UnlockedKeys'
 import type { Session } from '../protocol/Session'
-import { isSealed } from '../services/recordFields'
+import { isSealed, openRecords } from '../services/recordFields'
 import { sealProofOf } from '../services/sealProof'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 
@@ -22,13 +22,27 @@ export async function encryptChanges(
     return records
   }
 
-  const open: SyncedRecord[] = []
+  const open = await openFormer(keys, vaultId, service, records)
   for (const record of records)
     if (!isSealed(service, record) && !(await service.staysOpen?.(record))) open.push(record)
   const sealed = new Map((await encryption.encryptContentBulk(vaultId, open)).map(record => [record.id, record]))
   return records
     .map(record => sealed.get(record.id) ?? record)
-    .map(row => ({ ...row, sealProof: sealProofOf(keys, vaultId, service.tableName, row) }))
+    .map(row => ({ ...row, sealProof: sealProofOf(keys, vaultId, service.tableName, row), sealedFor: keys.id }))
+}
+
+/** Those that are stored as this device has sealed them with former keys, which others don't have. */
+async function openFormer(
+  keys: UnlockedKeys,
+  vaultId: string,
+  service: SyncableService,
+  records: SyncedRecord[],
+): Promise<SyncedRecord[]> {
+  const former = records.filter(record => isSealed(service, record) && keys.isFormer(sealedKeyOf(record)))
+  const opened = await openRecords(service, vaultId, former)
+  if (opened.some(record => isSealed(service, record)))
+    throw new Error(`Records of ${service.tableName} could not be opened`)
+  return opened
 }
 
 /**
@@ -37,8 +51,7 @@ export async function encryptChanges(
  */
 async function requireAccountWithoutKeys(context: Session['context']): Promise<void> {
   const { keys, cloud } = context.$deviceService
-  const { data: user } = await demand(new CloudWrapper(context, 'user').retrieve('', ''))
-  if (!user?.['privateKeys'] && !keys.isLocked && !keys.isEncryptionUnlocked) return
+  if (!(await keys.areOutdated()) && !keys.isLocked && !keys.isEncryptionUnlocked) return
   cloud.fetchConfiguration()
   throw new Error('The account has keys, and nothing is sent in the clear')
 }

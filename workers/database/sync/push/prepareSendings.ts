@@ -138,7 +138,9 @@ async function addLostRows(
   )
   const isSent = (row: SyncedRecord) => JSON.stringify(row).length <= LONGEST_LOST_ROW
   const rows = returned.flatMap(({ lost: { row }, isUnchanged }) => (row && !isUnchanged && isSent(row) ? row : []))
-  const sealed = new Map((await encryptChanges(session, service, rows)).map(row => [row.id, row]))
+  const sealed = new Map(
+    (await encryptChanges(session, service, rows)).map(({ sealedFor: _keySet, ...row }) => [row.id, row]),
+  )
   for (const { lost, body, isUnchanged } of returned) {
     const { revision, start } = lost
     body['returned'] = { revision, start, isUnchanged, row: sealed.get(body.id) } satisfies ReturnedRow

@@ -55,6 +55,8 @@ export interface SyncableService {
   filter?(change: LocalChange): boolean | Promise<boolean>
   /** Whether a row of the cloud, or with null its deletion, concerns this device. */
   takes?(stored: SyncedRecord | null, row: SyncedRecord | null): boolean
+  /** Whether the row replaces all that was changed here, or was lost in the cloud. */
+  prevails?(stored: SyncedRecord, row: SyncedRecord): boolean
   /**
    * A backup has brought back a record that this device knows as deleted. Deletes it again in the cloud, unless somebody
    * has used it after that revision, and answers whether it is gone. Without this the deletion is sent as any other.

@@ -44,10 +44,13 @@ export function configSyncableServices(context: WorkerContext): SyncableService[
     // First, since encrypted vaults can only be opened with the account's keys.
     {
       ...describe('user', 'user', Users),
-      ownFields: ['credentials', 'encryptionKey', 'encryptedData'],
+      ownFields: ['credentials', 'encryptionKey', 'encryptedData', 'heldKeys'],
       filter: ({ type }) => type === ChangeType.UPDATE,
       // An account never loses its keys. A backend that claims so could make devices send everything in the clear.
       takes: (stored, row) => Boolean(stored && row && (row['privateKeys'] || !stored['privateKeys'])),
+      // What is in the cloud is sealed with the keys there. Those of this device open what it has (`AccountKeys`).
+      prevails: (stored, row) =>
+        Boolean(row['keySetId'] && stored['privateKeys']) && row['keySetId'] !== stored['keySetId'],
     },
     {
       ...describe('vault', 'vaults', Vaults),

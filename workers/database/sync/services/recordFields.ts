@@ -16,6 +16,7 @@ const alwaysOwn = [
   'revision',
   'baseRevision',
   'sealProof',
+  'sealedFor',
 ]
 const alwaysQuiet = ['id', 'vaultId', 'clientId', 'updatedAt', 'mdContent']
 

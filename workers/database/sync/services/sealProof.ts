@@ -2,7 +2,7 @@ import type { UnlockedKeys } from '../../sealing/UnlockedKeys'
 import type { SyncedRecord } from './SyncableService'
 
 /** Fields that the backend or the transport sets. */
-const notProved = ['sealProof', 'revision', 'clientId', 'remoteUri', 'vaultId']
+const notProved = ['sealProof', 'sealedFor', 'revision', 'clientId', 'remoteUri', 'vaultId']
 
 /**
  * A digest of all fields of a row, made with the account's keys. Encryption alone protects only the text. The backend
