@@ -139,7 +139,8 @@ export class PageWriter {
       const merged = mergeVaultFile(record, before, current && { ...current, ...stateIn(vault, path, current) })
       // With the record's time the file would pass for known at the next start, and its new lines would not be read.
       if (merged.text === current?.text) {
-        if (merged.holdsNews) vault.register.expectNews(path)
+        // Nothing is written, so the system tells nothing.
+        if (merged.holdsNews) vault.register.registerMiss(path)
         if (merged.holdsNews || touchFile(vault, path, times, current.stats)) return {}
         continue
       }

@@ -35,7 +35,7 @@ export function mergeVaultFile(
   const before = givenBefore && withoutHeaderLines(givenBefore, current)
   const changesText = typeof record.content === 'string' && record.content !== before?.content
   const isForeign = current !== null && !current.isOurs && holdsForeignText(current, record, before)
-  const joined = isForeign ? joinTexts(current.content, record, before, changesText) : undefined
+  const joined = isForeign ? joinTexts(current, record, before, changesText) : undefined
   const isForeignLost = joined === null
 
   const kept = isForeignLost ? null : current
@@ -56,13 +56,18 @@ function withoutHeaderLines(write: VaultFileWrite, current: CurrentFile | null):
 
 /** Null when the texts cannot be joined, and the record's replaces theirs. */
 function joinTexts(
-  theirs: string,
-  { content: ours }: VaultFileWrite,
+  { content: theirs, stats }: StoredFile,
+  { content, keepsNoCopy, metadata }: VaultFileWrite,
   before: VaultFileWrite | undefined,
   changesText: boolean,
 ): string | null {
   if (!changesText) return theirs
-  return typeof before?.content === 'string' ? takeOverLines(before.content, ours ?? '', theirs) : null
+  const ours = content ?? ''
+  if (typeof before?.content === 'string') return takeOverLines(before.content, ours, theirs)
+  // Another sync program can bring the file before its page comes from the cloud, with what was added to it since. If our
+  // text stood there for a moment, that program would take the lines away where they were written.
+  const { modified = Infinity } = getTimestamps(metadata)
+  return keepsNoCopy && stats.mtimeMs > modified + 1 ? takeOverLines(ours, ours, theirs) : null
 }
 
 function writeOver(

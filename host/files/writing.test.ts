@@ -149,6 +149,15 @@ describe('a text that another program wrote unnoticed', () => {
     await vault.untilTold('change document Plan.md')
   })
 
+  test('is never away, if another sync program has brought our text and what others have added to it', async () => {
+    vault.put('Plan.md', 'ours\ntheirs\n')
+    await vault.untilTold('add document Plan.md')
+    const page = vault.page('Plan.md', 'ours\n', { updatedAt: '2024-12-26T07:26:47.919Z' })
+    expect(await vault.ask['entity:create']({ ...page, keepsNoCopy: true })).not.toHaveProperty('replaced')
+    expect(vault.read('Plan.md')).toBe('ours\ntheirs\n')
+    await vault.untilTold('change document Plan.md')
+  })
+
   test.each(['a', 'w'])('into the file that is just being replaced stays too (opened with "%s")', async flag => {
     vault.put('Plan.md', 'before')
     const change = { oldObj: vault.page('Plan.md', 'before'), mods: vault.page('Plan.md', 'ours') }
