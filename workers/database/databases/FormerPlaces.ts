@@ -95,10 +95,7 @@ export class FormerPlaces {
    */
   withoutWaiting(entries: FolderEntry[], isStored: (path: string) => boolean): FolderEntry[] {
     const left = new Map(
-      entries.flatMap(entry => {
-        const isLeft = isStored(entry.filepath) || !this.waits(entry) || entry.filetype === FileType.ATTACHMENT
-        return isLeft ? [[entry.filepath, entry]] : []
-      }),
+      entries.flatMap(entry => (isStored(entry.filepath) || !this.waits(entry) ? [[entry.filepath, entry]] : [])),
     )
     for (const { dir } of [...left.values()].filter(({ isFile }) => isFile)) {
       for (let folder = this.waiting.get(dir); folder && !isStored(folder.entry.filepath);) {
@@ -106,6 +103,8 @@ export class FormerPlaces {
         folder = this.waiting.get(folder.entry.dir)
       }
     }
+    // A page may show a picture that has got its former name again.
+    for (const entry of entries) if (entry.filetype === FileType.ATTACHMENT) left.set(entry.filepath, entry)
     return [...left.values()]
   }
 

@@ -1,6 +1,7 @@
 import { FileType } from '@/shared/constants'
 import type { StoredDocument } from '@/shared/records'
 import { isInsideFolder, type FolderEntry, type VaultFileRead } from '@/shared/vaultFolder'
+import { readMerged } from '../sync/protocol/cloudStates'
 import type { SyncedRecord } from '../sync/services/SyncableService'
 import { isTwin, sharesLine } from '../sync/pull/sameRecord'
 import type { ImportTools } from './ImportTools'
@@ -18,14 +19,17 @@ export async function takeBack(
   { pages, folders }: StoredFiles,
 ): Promise<FolderEntry[]> {
   const { context, vault, loader } = tools
-  const { formerPlaces } = context.$deviceService.vaultDatabases.require(vault.id)
-  const returned = new Map(
-    entries.flatMap(entry => {
-      const id = entry.isFile && !pages.has(entry.filepath) && formerPlaces.holderOfReturned(entry.filepath)
-      return id ? [[entry, id]] : []
-    }),
-  )
-  if (returned.size === 0) return entries
+  const database = context.$deviceService.vaultDatabases.require(vault.id)
+  const found = entries.flatMap(entry => {
+    const isNew = entry.isFile && !pages.has(entry.filepath)
+    const id = isNew && database.formerPlaces.holderOfReturned(entry.filepath)
+    return id ? [[entry, id] as const] : []
+  })
+  if (found.length === 0) return entries
+  const ids = found.map(([, id]) => id)
+  const tables = await Promise.all(['documents', 'images'].map(table => readMerged(database, table, ids)))
+  const mergedInto = new Map(tables.flatMap(ofTable => [...ofTable]))
+  const returned = new Map(found.map(([entry, id]) => [entry, mergedInto.get(id) ?? id]))
 
   const gone = [...(await takeBackPages(tools, returned)), ...(await findPictures(tools, returned))]
   for (const { filepath } of gone)

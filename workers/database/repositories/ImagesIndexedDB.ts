@@ -102,7 +102,8 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
   }
 
   /** The converters may not know the folders yet. Other devices put the files where these say. */
-  private async withFolders(vaultId: string, images: readonly Image[]): Promise<Image[]> {
+  private async withFolders(vaultId: string, images: Image[]): Promise<Image[]> {
+    if (images.length === 0) return images
     const pathsOf = images.map(({ filepath }) => folderOf(filepath ?? '', this.context.$config.sep))
     const folders = await this.context.$deviceService.Projects.listByFilepath(vaultId, [...new Set(pathsOf)])
     const ids = new Map<unknown, string | null>(folders.map(({ id, filepath }) => [filepath, id]))

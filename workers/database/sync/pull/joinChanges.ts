@@ -66,7 +66,7 @@ function mergeTexts(base: unknown, first: unknown, second: unknown, onSameWords:
  * A line can reach both devices by another way, such as a program that mirrors their folders, and stand at another place in
  * each text. What both have added once stands there once.
  */
-function withEachLineOnce(merged: string, base: string, texts: readonly string[]): string {
+export function withEachLineOnce(merged: string, base: string, texts: readonly string[]): string {
   const [lines, former, ...added] = [merged, base, ...texts].map(html => countBy(readElements(html).map(htmlOf)))
   const isDoubled = (line: string) =>
     lines![line]! > 1 && !former![line] && added.every(ofText => ofText[line] === 1) && plainWords(line).trim() !== ''

@@ -63,4 +63,8 @@ test('what is changed after another device has joined the pages stands there onc
   expect(takeChanges('<p>Run</p><p>noon and sun</p>', '<p>noon</p>', '<p>noon</p><p>night</p>')).toBe(
     '<p>Run</p><p>noon and sun</p><p>night</p>',
   )
+  // Another program has brought the lines to both files.
+  expect(takeChanges('<p>Run</p><p>night</p><p>noon</p>', '<p>Run</p>', '<p>Run</p><p>noon</p><p>night</p>')).toBe(
+    '<p>Run</p><p>night</p><p>noon</p>',
+  )
 })

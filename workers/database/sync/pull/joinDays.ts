@@ -20,6 +20,7 @@ import { joinRuns } from '@/shared/pageHtml/merge/joinRuns'
 import { findLonger, mergeElement } from '@/shared/pageHtml/merge/mergeBlocks'
 import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
 import { taskElementPattern } from '@/shared/pageHtml/patterns'
+import { withEachLineOnce } from './joinChanges'
 
 const idPattern = / id="([^"]*)"/
 
@@ -43,7 +44,9 @@ export function takeChanges(content: string, former: string, other: string): str
   const withIds = (html: string) =>
     html.replace(taskElementPattern, task => task.replace(idPattern, (_, id: string) => ` id="${ids.get(id) ?? id}"`))
   const isHeld = joinDays(content, former) === joinDays(content, '') || holdsLines(content, withIds(former))
-  return isHeld ? mergeContent(withIds(former), content, withIds(other)) : joinDays(content, other)
+  if (!isHeld) return joinDays(content, other)
+  const [before, theirs] = [former, other].map(withIds) as [string, string]
+  return withEachLineOnce(mergeContent(before, content, theirs), before, [content, theirs])
 }
 
 /** Somebody may have written on in them since. */

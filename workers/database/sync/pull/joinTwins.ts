@@ -3,7 +3,7 @@ import { joinContent } from '@/shared/pageHtml/merge/joinContent'
 import { attachmentPathBase, isNumberedName, lastSegment, readFileIdTime } from '@/shared/vaultFolder'
 import { bodyOf, idsOf, pathOf } from '../../base/Fields'
 import { completeSettings } from '../../base/settings'
-import { isInCloud } from '../protocol/cloudStates'
+import { isInCloud, readMerged } from '../protocol/cloudStates'
 import { isSame, timeOf } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import { readHeld, unchanged, type Arrival, type Pull } from './Arrival'
@@ -118,11 +118,14 @@ async function listFormerHolders(
     idsOf(await database.table<SyncedRecord>(tableName).getExisting(known.map(({ row }) => row.id))),
   )
   const ids = known.flatMap(({ byPath = [], byTime = [] }) => [byPath, byTime].flat())
-  const holders = new Map((await repository.listByIds(vaultId, ids)).map(holder => [holder.id, holder]))
+  const mergedInto = await readMerged(database, tableName, ids)
+  const present = await repository.listByIds(vaultId, [...ids, ...mergedInto.values()])
+  const holders = new Map(present.map(holder => [holder.id, holder]))
+  const findHolder = (id: string) => holders.get(mergedInto.get(id) ?? id)
   return new Map(
     known.map(({ row, byPath = '', byTime = '', time }) => {
       if (stored.has(row.id)) return [row.id, []]
-      const [former, same] = [holders.get(byPath), holders.get(byTime)]
+      const [former, same] = [findHolder(byPath), findHolder(byTime)]
       const twins: Twin[] = []
       if (former && isTwin(row, former) && sharesLine(row, former))
         twins.push({ ...former, place: pick(former, placeFields) })
