@@ -7,8 +7,7 @@ import { FolderMirror } from './FolderMirror'
 import { joinWithFolders } from './joinWithFolders'
 import { MirroredPeople } from './MirroredPeople'
 
-/** `VELNOR_MIRROR_CHANGES=30` runs it. Left out otherwise, since one run among many may still end with a page or picture too many. */
-const changes = Number(process.env['VELNOR_MIRROR_CHANGES'] ?? 0)
+const changes = 15
 
 const shared = ['id', 'title', 'content', 'projectId', 'dailyDoc', 'name', 'parentId', 'entityId']
 
@@ -17,7 +16,7 @@ async function readVault(device: Device) {
   return tables.map(rows => sortBy(rows, 'id').map(row => pickBy(pick(row, shared))))
 }
 
-test.skipIf(changes === 0).each(['plain', 'encrypted'])(
+test.each(['plain', 'encrypted'])(
   `two devices come to rest with every page once after ${changes} changes in a %s vault whose folders another program mirrors`,
   async kind => {
     const devices = await joinWithFolders(kind)
