@@ -1,5 +1,5 @@
 import { sortBy } from 'lodash-es'
-import { EntityType } from '@/shared/constants'
+import { EntityType, FileType } from '@/shared/constants'
 import type { Vault } from '@/shared/records'
 import { createTurns } from '@/shared/timing'
 import { differsInCaseAlone, folderOf, type FolderEntry } from '@/shared/vaultFolder'
@@ -261,9 +261,19 @@ export class VaultImporter {
     if (this.vault.type !== 'remote') return entries
     const { formerPlaces } = this.database
     await formerPlaces.ready()
+    await this.noteOriginals(entries.filter(({ isFile, filepath }) => isFile && !stored.pages.has(filepath)))
     const left = formerPlaces.withoutWaiting(entries, path => stored.pages.has(path) || stored.folders.has(path))
     this.hasCrossed ||= formerPlaces.hasWaiting
     return takeBack(this.tools, left, stored)
+  }
+
+  /** Many programs give a copy the time of its original, which can be too old to be remembered. */
+  private async noteOriginals(news: FolderEntry[]): Promise<void> {
+    const times = new Set(news.flatMap(({ filetype, updatedAt }) => (filetype === FileType.MARKDOWN ? updatedAt : [])))
+    if (times.size === 0) return
+    const { pages } = await readStoredFiles(this.context, this.vault.id)
+    const originals = [...pages.values()].filter(({ updatedAt }) => times.has(updatedAt))
+    this.database.formerPlaces.expect(this.context.$deviceService.Documents.tableName, originals)
   }
 
   /**
