@@ -1,9 +1,19 @@
-import { appendFileSync, copyFileSync, cpSync, renameSync, statSync, utimesSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import {
+  appendFileSync,
+  copyFileSync,
+  cpSync,
+  mkdirSync,
+  renameSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
+import { basename, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
+import { FOLDER_STATE } from '../../workers/database/databases/vaultSchema'
 import { startBackend, type BackendProcess, type TestAccount } from '../harness/startBackend'
-import { Device, hastenRetries, patiently, type Row } from './Device'
+import { Device, hastenRetries, patiently, vaultId, type Row } from './Device'
 
 let backend: BackendProcess
 
@@ -187,11 +197,24 @@ test('a file that another sync program leaves where its page lay before comes in
   expect(laptop.directories()).toEqual([pathOf('Time')])
 })
 
+/** It was noted more than an hour ago, or is not stored since the laptop died. */
+async function forgetTimes(device: Device): Promise<void> {
+  await device.window.controller.vaultDatabases.require(vaultId).write([FOLDER_STATE], {}, async transaction => {
+    const table = transaction.table<Row>(FOLDER_STATE)
+    const notes = (await table.list()).filter(({ id }) => id.startsWith('formerPlaces'))
+    await table.deleteMany(notes.map(({ id }) => id))
+  })
+  await device.kill()
+  await device.start()
+}
+
 test('a file that has the time of another is a page of its own on every device', async () => {
   const { laptop, pathOf, haveAll } = await startTwo()
 
   await laptop.save('documents', page('march', { content: '<p>Hours: 40</p>' }))
   await haveAll({ 'march.md': 'Hours: 40\n' })
+  await wait(500)
+  await forgetTimes(laptop)
   const { mtime } = statSync(pathOf('march.md'))
   copyFileSync(pathOf('march.md'), pathOf('april.md'))
   utimesSync(pathOf('april.md'), mtime, mtime)
@@ -212,12 +235,13 @@ test('a file that has the time of another is a page of its own on every device',
   await haveAll({ 'april.md': 'Hours: 12\n', 'march.md': 'Hours: 40\n', 'rain.md': 'None this week\n' })
 })
 
-test('so is a picture', async () => {
+test('so is a picture, also one that has the name of another', async () => {
   const { laptop, pathOf, haveAll } = await startTwo()
   const files: Record<string, string> = {}
   const { mtime } = statSync(laptop.folder)
-  for (const name of ['hill', 'lake']) {
-    Object.assign(files, { [`${name}.png`]: name, [`${name}s.md`]: `![](${name}.png)\n` })
+  mkdirSync(pathOf('Trip'))
+  for (const name of ['hill', 'lake', 'Trip/lake']) {
+    Object.assign(files, { [`${name}.png`]: name, [`${name}s.md`]: `![view](${basename(name)}.png)\n` })
     writeFileSync(pathOf(`${name}.png`), name)
     utimesSync(pathOf(`${name}.png`), mtime, mtime)
     await laptop.writeFile(`${name}s.md`, files[`${name}s.md`]!)

@@ -8,6 +8,7 @@ import { isSame, timeOf } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import { readHeld, unchanged, type Arrival, type Pull } from './Arrival'
 import { byBirth } from './byBirth'
+import { findPagesOfMergedDays } from './followMergedDays'
 import { readNames } from './readNames'
 import { beganAsOne, isTwin, sharesLine } from './sameRecord'
 import { storeArrivals } from './storeArrivals'
@@ -56,14 +57,16 @@ export async function findTwins(pull: Pull, service: SyncableService, rows: Sync
 }
 
 /**
- * An image file keeps the time at which its image was made, and so does an image that is made from it. Among several of
- * one time, as an archive has them, the name tells.
+ * An image file keeps the time at which its image was made, and so does an image that is made from it. Many files can
+ * have one time, as those of an archive do, and there each page can have its "1.png". So only images of one page can be
+ * the same, and among several the name tells.
  */
 async function findSameImages(
-  { context, vaultId }: Pull,
+  pull: Pull,
   { indexedDB: repository }: SyncableService,
   rows: SyncedRecord[],
 ): Promise<Twins> {
+  const { context, vaultId, database } = pull
   const { sep } = context.$config
   const times = new Set(rows.map(({ createdAt }) => timeOf(createdAt)))
   const stored = await repository.list(vaultId, undefined, ({ createdAt }) => times.has(timeOf(createdAt)))
@@ -75,11 +78,20 @@ async function findSameImages(
     )
   }
   const isNew = ({ id }: SyncedRecord) => !stored.some(image => image.id === id)
+  const pageIds = [...new Set([...rows, ...stored].map(image => bodyOf(image, 'entityId')))]
+  const merged = await readMerged(database, 'documents', pageIds)
+  const days = await findPagesOfMergedDays(pull, pageIds)
+  const pageOf = (image: SyncedRecord) => {
+    const id = bodyOf(image, 'entityId')
+    return days.get(id) ?? merged.get(id) ?? id
+  }
   return new Map(
     rows.filter(isNew).flatMap(row => {
       const time = timeOf(row.createdAt)
       const isFromFile = ({ id }: SyncedRecord) => readFileIdTime(id) !== null
-      const same = stored.filter(image => timeOf(image.createdAt) === time && [row, image].some(isFromFile))
+      const same = stored.filter(
+        image => timeOf(image.createdAt) === time && pageOf(image) === pageOf(row) && [row, image].some(isFromFile),
+      )
       // Many programs write several pictures at a time. One that was made in velnor can have got another name there.
       const [only, ...others] = same.filter(image => ![row, image].every(isFromFile))
       const renamed = others.length === 0 && time % 1000 !== 0 ? only : undefined
