@@ -38,6 +38,16 @@ async function enter(page: Page, passphrase: string, repeated?: string): Promise
   await page.keyboard.press('Enter')
 }
 
+async function enable(page: Page, passphrase: string): Promise<void> {
+  await page.locator('[aria-label="My account"]').click()
+  await click(page, 'Enable Encryption')
+  await enter(page, passphrase, passphrase)
+  await page.waitForSelector('[placeholder="Passphrase"]', { hidden: true })
+  await page.keyboard.press('Escape')
+}
+
+const openContext = async () => (await browser.createBrowserContext()).newPage()
+
 async function signUp(page: Page, person: TestAccount): Promise<void> {
   await page.goto(backend.url)
   await logIn(page, person)
@@ -89,7 +99,7 @@ test('neither asks again after a restart, and what is typed on one shows on the 
 })
 
 test('the recovery file opens the vault on a new device, and the others ask for the new passphrase', async () => {
-  const visitor = await (await browser.createBrowserContext()).newPage()
+  const visitor = await openContext()
   await visitor.goto(backend.url)
   await logIn(visitor, account)
   await click(visitor, 'Not now')
@@ -109,7 +119,7 @@ test('the recovery file opens the vault on a new device, and the others ask for 
 })
 
 test('turned on at sign-up, not even the first pages reach the cloud in the clear', async () => {
-  const [visitor, person] = [await (await browser.createBrowserContext()).newPage(), await backend.register()]
+  const [visitor, person] = [await openContext(), await backend.register()]
   await signUp(visitor, person)
   await enter(visitor, 'correct horse', 'correct horse')
   await click(visitor, 'Continue')
@@ -118,4 +128,34 @@ test('turned on at sign-up, not even the first pages reach the cloud in the clea
   await sees(visitor, welcome)
   await eventually(async () => expect(await readCloud(person)).toContain('encryptedData'))
   expect(await readCloud(person)).not.toContain(welcome)
+})
+
+test('after a backup is put back and encryption enabled once more elsewhere, a device still reads what it has encrypted', async () => {
+  const person = await backend.register()
+  let older = await openContext()
+  const newer = await openContext()
+  await signUp(older, person)
+  await click(older, 'Skip for now')
+  await passIntegrationsStep(older)
+  await eventually(async () => expect(await readCloud(person)).toContain(welcome))
+  await older.waitForSelector('.ProseMirror p')
+  const putBack = await backend.backUp()
+  await enable(older, 'correct horse')
+  await older.locator('.ProseMirror p').click()
+  await older.keyboard.type('zanzibar')
+  const browsing = older.browserContext()
+  await older.close()
+
+  await putBack()
+  await newer.goto(backend.url)
+  await logIn(newer, person)
+  await sees(newer, welcome)
+  await enable(newer, 'battery staple')
+
+  older = await browsing.newPage()
+  await older.goto(backend.url)
+  await enter(older, 'correct horse')
+  await sees(older, 'Encryption was enabled once more on another device.')
+  await enter(older, 'battery staple')
+  for (const page of [older, newer]) await sees(page, 'zanzibar')
 })
