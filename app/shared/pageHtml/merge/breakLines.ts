@@ -17,6 +17,13 @@ import { LINE_BREAK, mergeLines } from './mergeLines'
 type Blocks = readonly PageNode[]
 type Lines = readonly PageElement[]
 
+interface Place {
+  /** With the line, or with its item in a list. */
+  siblings: Blocks
+  /** Below it, in its item. */
+  hasLists: boolean
+}
+
 /** From the first line to the last. */
 interface Span {
   first: number
@@ -28,8 +35,8 @@ interface Span {
  * both made of these lines, as if they were one in which the breaks are words. Otherwise words would stand there twice.
  */
 export function withSameBreaks(pages: readonly Blocks[], onSameWords: () => void): readonly Blocks[] {
-  const items = new Map<PageNode, PageElement>()
-  const [base = [], ...others] = pages.map(blocks => listLines(blocks, items))
+  const places = new Map<PageNode, Place>()
+  const [base = [], ...others] = pages.map(blocks => listLines(blocks, places))
   const sides = others.map(lines => new Side(base, lines))
   const joined = new Map<PageNode, Lines>()
   for (const span of uniteSpans(sides.flatMap(({ breaks }) => breaks.map(({ former }) => former)))) {
@@ -37,9 +44,11 @@ export function withSameBreaks(pages: readonly Blocks[], onSameWords: () => void
     // What only one side has changed needs no help.
     if (new Set(versions.map(lines => lines.map(htmlOf).join(''))).size < 3) continue
     const lines = joinVersions(versions, onSameWords)
-    const hasMore = (line: PageElement) => (items.get(line)?.children.length ?? 1) > 1
+    const placeOf = (line?: PageElement) => places.get(line!)
     const canTake = (own: Lines) =>
-      own.length > 0 && !own.slice(lines.length).some(hasMore) && !own.some(line => joined.has(line))
+      own.length > 0 &&
+      own.every(line => !joined.has(line) && placeOf(line)?.siblings === placeOf(own[0])?.siblings) &&
+      !own.slice(lines.length).some(line => placeOf(line)?.hasLists)
     if (!versions.every(canTake)) continue
     for (const own of versions) {
       const present = lines.map(line => ({
@@ -53,13 +62,14 @@ export function withSameBreaks(pages: readonly Blocks[], onSameWords: () => void
   return joined.size > 0 ? pages.map(blocks => withLines(blocks, joined)) : pages
 }
 
-/** Without code, which keeps its line breaks. `items` gets the items of lists, by their lines. */
-function listLines(blocks: Blocks, items: Map<PageNode, PageElement>, lines: PageElement[] = []): PageElement[] {
+/** Without code, which keeps its line breaks. */
+function listLines(blocks: Blocks, places: Map<PageNode, Place>, lines: PageElement[] = []): PageElement[] {
   for (const node of blocks) {
     if (typeof node === 'string') continue
-    if (node.name === 'li') items.set(node.children[0]!, node)
-    if (isContainer(node)) listLines(node.children, items, lines)
+    if (isContainer(node)) listLines(node.children, places, lines)
     else if (isLine(node) && node.name !== 'pre') lines.push(node)
+    const line = node.name === 'li' ? node.children[0]! : node
+    places.set(line, { siblings: blocks, hasLists: line !== node && node.children.length > 1 })
   }
   return lines
 }
