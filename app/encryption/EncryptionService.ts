@@ -77,7 +77,7 @@ export class EncryptionService implements WindowEncryption {
   /** Whether the account has got other keys than those with which this device has sealed its records. */
   get hasOtherKeys(): boolean {
     const { keySetId, heldKeys } = useUserStore().user ?? {}
-    return Boolean(heldKeys && heldKeys.keySetId !== keySetId)
+    return Boolean(heldKeys?.keySetId) && heldKeys?.keySetId !== keySetId
   }
 
   /** Tried once, when the window starts. */

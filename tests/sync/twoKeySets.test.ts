@@ -62,6 +62,13 @@ const courses: Record<string, (device: Device) => Promise<void>> = {
     await restart(device)
     expect(isLocked(device)).toBe(false)
   },
+  'had theirs from an earlier version': async device => {
+    const earlier = { keySetId: null, heldKeys: null }
+    await device.window.save('', 'users', { id: account.id, ...earlier })
+    await vi.waitUntil(() => isLocked(device), patiently)
+    await restart(device)
+    await unlock(device, present)
+  },
   'are restarted and have no key ring': async device => {
     await vi.waitUntil(() => isLocked(device), patiently)
     device.passphraseKey = ''

@@ -25,7 +25,8 @@ export interface HeldKeys {
   privateKeys: string
   passphraseSalt?: string | null
   hkdfSalt?: string | null
-  keySetId: string
+  /** Unknown until they are unlocked. */
+  keySetId?: string
   /** Still earlier sets, sealed with this one. */
   former?: string
 }

@@ -43,6 +43,7 @@ export class AccountKeys {
       const user = await this.readUser()
       const privateKeys = user?.privateKeys
       if (!user) this.opened.clear()
+      else if (privateKeys && !user.heldKeys) await this.hold(user)
       this.hasKeys = Boolean(privateKeys)
       await this.become(privateKeys === this.unlocked?.sealedKeySet ? this.unlocked : null)
     })
@@ -150,26 +151,30 @@ export class AccountKeys {
    * the vaults stay locked, since what cannot be read could be taken for empty.
    */
   private async unlock(user: User): Promise<boolean> {
-    const { id, privateKeys, passphraseSalt, hkdfSalt, heldKeys } = user
+    const { privateKeys, heldKeys } = user
     const keySet = privateKeys && this.opened.get(privateKeys)
     if (!keySet) return false
     const kit = await import('@/shared/encryption')
     const keySetId = kit.keySetIdOf(keySet)
-    const isHeld = !heldKeys || heldKeys.keySetId === keySetId
-    const holder = isHeld ? keySet : this.opened.get(heldKeys.privateKeys)
+    const isHeld = !heldKeys?.keySetId || heldKeys.keySetId === keySetId
+    const holder = this.opened.get(heldKeys?.privateKeys ?? '') ?? (isHeld ? keySet : undefined)
     if (!holder) return false
 
     const held = [holder, ...(heldKeys?.former ? kit.openFormerKeys(heldKeys.former, holder) : [])]
     const former = held.filter(other => kit.keySetIdOf(other) !== keySetId)
-    if (heldKeys?.privateKeys !== privateKeys || user.keySetId !== keySetId) {
-      const sealed = former.length > 0 ? kit.sealFormerKeys(former, keySet) : undefined
-      const present = { privateKeys, passphraseSalt, hkdfSalt, keySetId, former: sealed }
-      const saving = this.context.$deviceService.Users.save('', { id, keySetId, heldKeys: present })
-      // On a full disk the next start asks for the former passphrase, too.
-      await saving.catch((error: unknown) => console.warn('The unlocked keys were not noted', error))
-    }
+    if (heldKeys?.privateKeys !== privateKeys || heldKeys.keySetId !== keySetId || user.keySetId !== keySetId)
+      await this.hold(user, keySetId, former.length > 0 ? kit.sealFormerKeys(former, keySet) : undefined)
     await this.become(new UnlockedKeys(this.context, kit, keySet, privateKeys, former))
     return true
+  }
+
+  /** Notes the account's keys as those of this device. On a full disk the next start may ask for both passphrases. */
+  private async hold(user: User, keySetId?: string, former?: string): Promise<void> {
+    const { id, privateKeys, passphraseSalt, hkdfSalt } = user
+    const heldKeys = { privateKeys: privateKeys ?? '', passphraseSalt, hkdfSalt, keySetId, former }
+    await this.context.$deviceService.Users.save('', { id, keySetId, heldKeys }).catch((error: unknown) => {
+      console.warn('The keys of this device were not noted', error)
+    })
   }
 
   /** The databases of cloud vaults are open only while the keys are not locked. */
