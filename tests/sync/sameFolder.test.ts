@@ -235,6 +235,21 @@ test('a file that has the time of another is a page of its own on every device',
   await haveAll({ 'april.md': 'Hours: 12\n', 'march.md': 'Hours: 40\n', 'rain.md': 'None this week\n' })
 })
 
+test('so is one on a disk that has just come back', async () => {
+  const { laptop, pathOf, haveAll } = await startTwo()
+  await laptop.save('documents', page('march', { content: '<p>Hours: 40</p>' }))
+  await haveAll({ 'march.md': 'Hours: 40\n' })
+  const { mtime } = statSync(pathOf('march.md'))
+  copyFileSync(pathOf('march.md'), pathOf('april.md'))
+  utimesSync(pathOf('april.md'), mtime, mtime)
+  const events = [{ entity: 'vault', event: 'add', path: laptop.folder, data: { vaultId } }]
+  await laptop.window.ask('file-watcher-batch', { payload: { events } })
+  const { now } = Date
+  const clock = vi.spyOn(Date, 'now').mockImplementation(() => now() + 12_000)
+  onTestFinished(() => clock.mockRestore())
+  await haveAll({ 'april.md': 'Hours: 40\n', 'march.md': 'Hours: 40\n' })
+})
+
 test('so is a picture, also one that has the name of another', async () => {
   const { laptop, pathOf, haveAll } = await startTwo()
   const files: Record<string, string> = {}

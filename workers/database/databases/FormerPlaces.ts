@@ -145,7 +145,8 @@ export class FormerPlaces {
     const { filepath, updatedAt = '', isFile } = entry
     if (!this.known.places.has(filepath) && !(isFile && this.knows(Date.parse(updatedAt)))) return false
     const known = this.waiting.get(filepath)
-    const since = known && Date.now() - known.since < FORGOTTEN_AFTER ? known.since : Date.now()
+    // The clock can have been set back meanwhile.
+    const since = known && Math.abs(Date.now() - known.since) < FORGOTTEN_AFTER ? known.since : Date.now()
     this.waiting.set(filepath, { entry, since })
     return Date.now() - since < PATIENCE
   }

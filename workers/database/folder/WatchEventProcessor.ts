@@ -48,13 +48,12 @@ export class WatchEventProcessor {
     const changes = events.filter(isPathEvent)
     try {
       if (moves.length || changes.length) await this.applyFiles(vaultId, importer, moves, changes)
+      const vaultEvent = events.findLast(event => event.entity === 'vault')?.event
+      if (vaultEvent === 'delete') this.folders.reportAway(vaultId, true)
+      if (vaultEvent === 'add' && (await this.folders.catchUp(vault))) await importer.importChanges()
     } finally {
       if (importer.hasCrossed) this.compareLater(vault)
     }
-
-    const vaultEvent = events.findLast(event => event.entity === 'vault')?.event
-    if (vaultEvent === 'delete') this.folders.reportAway(vaultId, true)
-    if (vaultEvent === 'add' && (await this.folders.catchUp(vault))) await importer.importChanges()
   }
 
   /**
