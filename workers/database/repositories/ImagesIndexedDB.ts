@@ -130,6 +130,8 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
       if (!holder?.filepath || holder.filepath === filepath) continue
       if (areThere[index] && !(await this.haveSameBytes(vaultId, [holder, { filepath }]))) continue
       renamed.set(id, holder)
+      // Two devices would correct each other's texts for ever if neither had the file.
+      if (!(await this.fileExists(holder.filepath))) continue
       const mods = { filepath: holder.filepath }
       const move = {
         type: ChangeType.UPDATE,
@@ -195,8 +197,22 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     const base = attachmentPathBase({ name: merged.name, ext }, neighbour ?? pagePath, location)
     const taken = this.paths(vault.id) ?? new ReservedPaths()
     const own = this.files.ownPaths(vault.id, image.id, current)
-    if (isFromCloud) own.push(this.findUnowned(base, ext && `.${ext}`, taken))
+    if (isFromCloud) {
+      const plainPath = base + (ext && `.${ext}`)
+      const isShared = taken.has(plainPath) && (await this.hasSamePicture(vault.id, plainPath, merged))
+      own.push(isShared ? plainPath : this.findUnowned(base, ext && `.${ext}`, taken))
+    }
     return this.getAvailableFilepath(base, own, taken, ext && `.${ext}`)
+  }
+
+  /**
+   * Whether the image there was made from the same file, as its time tells. Another device has merged it into this one, of
+   * which this device hears in a moment. Then the file stays with this one.
+   */
+  private async hasSamePicture(vaultId: string, path: string, { id, createdAt }: Partial<Image>): Promise<boolean> {
+    const hasOwnTime = Date.parse(createdAt ?? '') % 1000 !== 0
+    const holders = await this.listByFilepath(vaultId, [path])
+    return hasOwnTime && holders.some(holder => holder.id !== id && holder.createdAt === createdAt)
   }
 
   /**
