@@ -1,9 +1,9 @@
 import { FileType } from '@/shared/constants'
 import type { StoredDocument } from '@/shared/records'
 import { isInsideFolder, type FolderEntry, type VaultFileRead } from '@/shared/vaultFolder'
+import { isAlike } from '../base/isAlike'
+import type { FormerPlaces } from '../databases/FormerPlaces'
 import { readMerged } from '../sync/protocol/cloudStates'
-import type { SyncedRecord } from '../sync/services/SyncableService'
-import { isTwin, sharesLine } from '../sync/pull/sameRecord'
 import type { ImportTools } from './ImportTools'
 import { readPages } from './readPages'
 import type { StoredFiles } from './StoredFiles'
@@ -52,7 +52,8 @@ export async function takeBack(
 
 async function takeBackPages(tools: ImportTools, returned: ReadonlyMap<FolderEntry, string>): Promise<FolderEntry[]> {
   const { context, vault, loader } = tools
-  const { Documents } = context.$deviceService
+  const { Documents, vaultDatabases } = context.$deviceService
+  const { formerPlaces } = vaultDatabases.require(vault.id)
   const files = [...returned.keys()].filter(({ filetype }) => filetype === FileType.MARKDOWN)
   const read = await readPages(
     tools,
@@ -62,7 +63,8 @@ async function takeBackPages(tools: ImportTools, returned: ReadonlyMap<FolderEnt
   const gone: FolderEntry[] = []
   for (const { page, file } of read) {
     const holder = holders.get(returned.get(page.entry)!)
-    if (!holder?.filepath || !isOf(holder, page.entry, file) || !(await loader.isFile(holder.filepath))) continue
+    if (!holder?.filepath || isNamesake(holder.filepath, page.entry) || !isOf(holder, file, formerPlaces)) continue
+    if (!(await loader.isFile(holder.filepath))) continue
     const updatedAt = Date.parse(file.metadata.updatedAt ?? '')
     await Documents.keepReplaced(holder, { text: file.content, updatedAt })
     gone.push(page.entry)
@@ -70,13 +72,22 @@ async function takeBackPages(tools: ImportTools, returned: ReadonlyMap<FolderEnt
   return gone
 }
 
-/** As other devices would decide when the file had become a page. */
-function isOf({ mdContent: content, ...holder }: StoredDocument, { id }: FolderEntry, file: VaultFileRead): boolean {
-  const [row, page]: SyncedRecord[] = [
-    { id, content: file.content },
-    { ...holder, content },
-  ]
-  return isTwin(row!, page!) && sharesLine(row!, page!)
+/**
+ * Somebody may have given the free name to another page, which is yet to come from the cloud. So the file has to have the
+ * time of this one, or to say much the same.
+ */
+function isOf(
+  { id, mdContent = '' }: StoredDocument,
+  { content, metadata }: VaultFileRead,
+  places: FormerPlaces,
+): boolean {
+  return places.holderAt(Date.parse(metadata.updatedAt ?? '')) === id || isAlike(content, mdContent)
+}
+
+/** Whether the record still has this name. Then it has only left the place to another one: "Trip.md" for "Trip 1.md". */
+function isNamesake(path: string, { filepath }: FolderEntry): boolean {
+  const [name, other] = [path, filepath].map(file => file.replace(/( \d+)?(\.[^.]*)?$/, ''))
+  return name === other
 }
 
 /** Those whose images have the same file elsewhere. */
@@ -92,7 +103,7 @@ async function findPictures(
   const gone: FolderEntry[] = []
   for (const [entry, id] of files) {
     const path = images.get(id)?.filepath
-    if (!path || shown.has(entry.filepath)) continue
+    if (!path || shown.has(entry.filepath) || isNamesake(path, entry)) continue
     const [bytes, ownBytes] = await Promise.all([entry.filepath, path].map(file => loader.readAttachment(file)))
     if (bytes && bytes === ownBytes) gone.push(entry)
   }
