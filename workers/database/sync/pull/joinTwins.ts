@@ -68,8 +68,10 @@ async function findSameImages(
 ): Promise<Twins> {
   const { context, vaultId, database } = pull
   const { sep } = context.$config
-  const times = new Set(rows.map(({ createdAt }) => timeOf(createdAt)))
-  const stored = await repository.list(vaultId, undefined, ({ createdAt }) => times.has(timeOf(createdAt)))
+  // A file that is written again after its image was renamed has the time of that.
+  const timesOf = ({ createdAt, updatedAt }: Partial<SyncedRecord>) => [createdAt, updatedAt].map(timeOf)
+  const times = new Set(rows.flatMap(timesOf))
+  const stored = await repository.list(vaultId, undefined, image => timesOf(image).some(time => times.has(time)))
   const fileNameOf = (image: SyncedRecord) => {
     const [name, ext] = [bodyOf(image, 'name'), bodyOf(image, 'ext')]
     return lastSegment(
@@ -87,14 +89,15 @@ async function findSameImages(
   }
   return new Map(
     rows.filter(isNew).flatMap(row => {
-      const time = timeOf(row.createdAt)
       const isFromFile = ({ id }: SyncedRecord) => readFileIdTime(id) !== null
+      const isMadeFrom = (copy: SyncedRecord, image: SyncedRecord) =>
+        isFromFile(copy) && timesOf(image).includes(timeOf(copy.createdAt))
       const same = stored.filter(
-        image => timeOf(image.createdAt) === time && pageOf(image) === pageOf(row) && [row, image].some(isFromFile),
+        image => pageOf(image) === pageOf(row) && (isMadeFrom(image, row) || isMadeFrom(row, image)),
       )
       // Many programs write several pictures at a time. One that was made in velnor can have got another name there.
       const [only, ...others] = same.filter(image => ![row, image].every(isFromFile))
-      const renamed = others.length === 0 && time % 1000 !== 0 ? only : undefined
+      const renamed = others.length === 0 && timeOf(row.createdAt) % 1000 !== 0 ? only : undefined
       const twin = same.find(image => fileNameOf(image) === fileNameOf(row)) ?? renamed
       if (!twin) return []
       // The later name counts. Where that is the arriving one, the file gets it too.
