@@ -1,3 +1,4 @@
+import { groupBy, mapValues } from 'lodash-es'
 import type { Origin, ReturnedRow } from '@/shared/cloud/contract'
 import type { Storage } from '../storage/Storage'
 import type { Kind } from './kinds'
@@ -10,68 +11,68 @@ const KEPT = 30 * 24 * 3600_000_000
 
 interface StoredOrigin {
   id: string
+  next: number
   revision: number
-  knownStart: number | null
+  start: number
   body: string | null
 }
 
 /**
- * From which rows the texts of records went on since each start of the backend (`Origin`). Should a backup have been put
- * back before that start, devices with later texts need them: with the common row they can tell what was removed from
- * what was added.
+ * From which rows records went on since each start of the backend (`Origin`). Should a backup have been put back before
+ * that start, devices with later texts need them: with the common row they can tell what was removed from what was added.
  */
 export class Origins {
   constructor(
     private readonly storage: Storage,
     private readonly start: number,
   ) {
-    storage.run('DELETE FROM origins WHERE start < ?', start - KEPT)
+    storage.run('DELETE FROM rowOrigins WHERE next < ?', start - KEPT)
   }
 
   /** Called before a row is replaced. Of those that were here at the start it keeps a copy. */
-  keepReplaced({ userId, vaultId }: Scope, kind: Kind, record: StoredRecord): void {
+  keepReplaced({ userId, vaultId }: Scope, kind: Kind, record: StoredRecord, next: number): void {
     if (!joinedKinds.includes(kind)) return
     const { storage, start } = this
     const key = [userId, vaultId, kind, record.id]
     storage.run(
-      `INSERT OR IGNORE INTO origins
-       SELECT userId, vaultId, kind, id, ?, revision, NULL, body FROM records
+      `INSERT INTO rowOrigins
+       SELECT userId, vaultId, kind, id, ?, revision, ?, body FROM records
        WHERE userId = ? AND vaultId = ? AND kind = ? AND id = ? AND isDeleted = 0 AND revision < ?`,
-      ...[start, ...key, start],
+      ...[next, start, ...key, start],
     )
     if (!record['encryptedData']) return
     // What is sealed from now on must not be left here in the clear.
     const isOpen = "json_extract(body, '$.encryptedData') IS NULL"
-    storage.run(`DELETE FROM origins WHERE userId = ? AND vaultId = ? AND kind = ? AND id = ? AND ${isOpen}`, ...key)
+    storage.run(`DELETE FROM rowOrigins WHERE userId = ? AND vaultId = ? AND kind = ? AND id = ? AND ${isOpen}`, ...key)
   }
 
-  /** Of two rows that devices have sent back of one record, the later one counts: what was joined holds both. */
-  noteReturned({ userId, vaultId }: Scope, kind: Kind, record: StoredRecord, returned: ReturnedRow): void {
+  noteReturned(
+    { userId, vaultId }: Scope,
+    kind: Kind,
+    record: StoredRecord,
+    { isUnchanged, earlier = [], ...latest }: ReturnedRow,
+    next: number,
+  ): void {
     if (!joinedKinds.includes(kind)) return
-    const row = returned.isUnchanged ? record : returned.row
-    this.storage.run(
-      `INSERT INTO origins VALUES (?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET
-         revision = excluded.revision, knownStart = excluded.knownStart, body = excluded.body
-       WHERE knownStart IS NOT excluded.knownStart OR revision < excluded.revision`,
-      ...[userId, vaultId, kind, record.id, this.start],
-      ...[returned.revision, returned.start, row ? JSON.stringify(row) : null],
-    )
+    for (const { revision, start, row } of [{ ...latest, ...(isUnchanged && { row: record }) }, ...earlier]) {
+      this.storage.run(
+        'INSERT OR REPLACE INTO rowOrigins VALUES (?, ?, ?, ?, ?, ?, ?, ?)',
+        ...[userId, vaultId, kind, record.id, next, revision, start, row ? JSON.stringify(row) : null],
+      )
+    }
   }
 
   /** By the records' ids, for a device that has seen this revision before the backup was put back. */
-  find({ userId, vaultId }: Scope, kind: Kind, ids: string[], lostRevision: number): Record<string, Origin> {
-    // The best comes last: the latest row that was sent back, or else the earliest that was replaced.
+  find({ userId, vaultId }: Scope, kind: Kind, ids: string[], lostRevision: number): Record<string, Origin[]> {
     const rows = this.storage.all<StoredOrigin>(
-      `SELECT id, revision, knownStart, body FROM origins
-       WHERE userId = ? AND vaultId = ? AND kind = ? AND id IN (SELECT value FROM json_each(?)) AND start > ?
-       ORDER BY knownStart IS NOT NULL, iif(knownStart IS NULL, -start, revision)`,
+      `SELECT id, next, revision, start, body FROM rowOrigins
+       WHERE userId = ? AND vaultId = ? AND kind = ? AND id IN (SELECT value FROM json_each(?)) AND next > ?`,
       ...[userId, vaultId, kind, JSON.stringify(ids), lostRevision],
     )
-    return Object.fromEntries(
-      rows.map(({ id, revision, knownStart: start, body }) => [
-        id,
-        { revision, start, row: body === null ? null : (JSON.parse(body) as StoredRecord) },
-      ]),
-    )
+    const toOrigin = ({ id: _id, body, ...origin }: StoredOrigin): Origin => ({
+      ...origin,
+      row: body === null ? undefined : (JSON.parse(body) as StoredRecord),
+    })
+    return mapValues(groupBy(rows, 'id'), ofRecord => ofRecord.map(toOrigin))
   }
 }

@@ -1,11 +1,12 @@
 import { sortedLastIndexBy } from 'lodash-es'
-import type { DeletionTerms, LostRevisions, ReturnedRow } from '@/shared/cloud/contract'
+import type { DeletionTerms, ReturnedRow } from '@/shared/cloud/contract'
 import { Refusal } from '../http/Refusal'
 import type { Publications } from '../sharing/Publications'
 import type { SecretBox } from '../storage/SecretBox'
 import type { Storage } from '../storage/Storage'
 import type { Kind } from './kinds'
 import { Origins } from './Origins'
+import { Starts } from './Starts'
 
 /** Whose records: every query names the user, so that nobody reaches another's. No vault is the empty text. */
 export interface Scope {
@@ -71,6 +72,7 @@ export class Records {
    */
   readonly start: number
   readonly origins: Origins
+  readonly starts: Starts
   private lastTime: number
 
   constructor(
@@ -82,6 +84,7 @@ export class Records {
     this.lastTime = last?.receivedAt ?? 0
     this.start = Math.max(this.lastRevision + 1, Date.now() * 1000)
     this.origins = new Origins(storage, this.start)
+    this.starts = new Starts(storage, this)
   }
 
   /**
@@ -90,24 +93,6 @@ export class Records {
    */
   now(): number {
     return (this.lastTime = Math.max(this.lastTime, Date.now()))
-  }
-
-  /** A device names revisions that it has seen. If a backup was put back that lacks some, this answers what is lost. */
-  findLost(revisions: number[]): LostRevisions | null {
-    const { storage, start, lastRevision } = this
-    const gaps = revisions.flatMap(revision => {
-      const next = storage.one<{ first: number; before: number }>(
-        'SELECT first, before FROM starts WHERE first > ? ORDER BY first LIMIT 1',
-        revision,
-      )
-      const { first, before } = next ?? { first: Math.max(start, revision + 1), before: lastRevision }
-      return revision > before ? { after: before, before: first } : []
-    })
-    if (gaps.length === 0) return null
-    return {
-      after: Math.min(...gaps.map(({ after }) => after)),
-      before: Math.max(...gaps.map(({ before }) => before)),
-    }
   }
 
   hasVault(userId: string, vaultId: string): boolean {
@@ -220,7 +205,7 @@ export class Records {
     if (news) throw new Refusal(409, 'changed meanwhile')
   }
 
-  private get lastRevision(): number {
+  get lastRevision(): number {
     return this.storage.one<{ seq: number }>("SELECT seq FROM sqlite_sequence WHERE name = 'records'")?.seq ?? 0
   }
 
@@ -240,7 +225,7 @@ export class Records {
     returned: ReturnedRow | undefined,
   ): Written {
     const written = this.write(scope, kind, record)
-    if (returned) this.origins.noteReturned(scope, kind, record, returned)
+    if (returned) this.origins.noteReturned(scope, kind, record, returned, written.revision)
     const isShared = kind === 'documents' || kind === 'projects'
     const change = isShared ? this.publications.settle(scope, kind, record, before) : null
     if (!change) return written
@@ -249,14 +234,14 @@ export class Records {
   }
 
   /** Replaces only the record itself. Should another one have the new revision already, the write fails. */
-  private write(scope: Scope, kind: Kind, record: StoredRecord, isDeleted = false): Written {
+  private write(scope: Scope, kind: Kind, record: StoredRecord, isDeleted = false): Written & { revision: number } {
     const { storage } = this
     const { id } = record
     const { lastRevision: before, start } = this
-    if (before < start) storage.run('INSERT OR IGNORE INTO starts VALUES (?, ?)', start, before)
+    if (before < start) this.starts.note(start, before)
     const revision = Math.max(before + 1, start)
     const body = JSON.stringify({ ...record, revision })
-    this.origins.keepReplaced(scope, kind, record)
+    this.origins.keepReplaced(scope, kind, record, revision)
     storage.run(`DELETE FROM records ${whereOne}`, scope.userId, scope.vaultId, kind, id)
     storage.run(
       'INSERT INTO records VALUES (?, ?, ?, ?, ?, ?, ?, ?)',

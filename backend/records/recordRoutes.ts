@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { apiRoot, lostPath, mostExcepted } from '@/shared/cloud/contract'
+import { apiRoot, lostPath, mostExcepted, type KnownRevisions } from '@/shared/cloud/contract'
 import type { Backend } from '../Backend'
 import type { Caller } from '../http/guardRoutes'
 import { read, Refusal } from '../http/Refusal'
@@ -10,6 +10,10 @@ import { requireSealed } from './requireSealed'
 import { batchShape, largeBody, recordShape, withId } from './shapes'
 
 const revisionsShape = z.array(z.number()).max(mostExcepted + 1)
+// Earlier versions name revisions alone.
+const seenShape = z
+  .object({ revisions: revisionsShape, starts: z.array(z.tuple([z.int(), z.int()])).max(1000) })
+  .or(revisionsShape.transform(revisions => ({ revisions, starts: [] })))
 const idsShape = z.array(z.string()).max(1000)
 const withRevision = z.object({ lostRevision: z.coerce.number().default(Number.MAX_SAFE_INTEGER) })
 const withSince = z.object({ since: z.coerce.number().default(0) })
@@ -21,7 +25,15 @@ const withTerms = z.object({
 
 export function recordRoutes(backend: Backend): void {
   const { server, records } = backend
-  server.post(lostPath, ({ body }) => ({ lost: records.findLost(read(revisionsShape, body)) }))
+  server.post(lostPath, ({ caller, body }) => {
+    const seen = read(seenShape, body)
+    records.starts.learn(caller.userId, seen.starts)
+    const answer: KnownRevisions = {
+      lost: records.starts.findLost(seen),
+      starts: records.starts.list(caller.userId),
+    }
+    return answer
+  })
   for (const kind of accountKinds) routesOf(backend, `${apiRoot}/${kind}`, kind)
   for (const kind of Object.values(vaultKinds)) routesOf(backend, `${apiRoot}/:vaultId/${kind}`, kind)
 }

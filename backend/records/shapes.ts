@@ -2,12 +2,8 @@ import { z } from 'zod'
 
 export const withId = z.object({ id: z.string().min(1).max(500) })
 
-const returnedShape = z.object({
-  revision: z.int(),
-  start: z.int(),
-  isUnchanged: z.boolean(),
-  row: withId.loose().optional(),
-})
+const lostShape = z.object({ revision: z.int(), start: z.int(), row: withId.loose().optional() })
+const returnedShape = lostShape.extend({ isUnchanged: z.boolean(), earlier: z.array(lostShape).max(10).optional() })
 
 /** A record is kept as it comes; only its id means something here. */
 export const recordShape = withId.extend({ returned: returnedShape.optional() }).loose()

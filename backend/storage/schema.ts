@@ -124,4 +124,31 @@ export const schemaSteps = [
      DELETE FROM origins WHERE userId = NEW.userId AND (
        (vaultId = NEW.vaultId AND kind = NEW.kind AND id = NEW.id) OR (NEW.kind = 'vaults' AND vaultId = NEW.id));
    END;`,
+  // Several rows for each record: `next` is the revision that went on from one. And starts that only devices know of,
+  // since a backup was put back.
+  `CREATE TABLE rowOrigins (
+     userId TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+     vaultId TEXT NOT NULL,
+     kind TEXT NOT NULL,
+     id TEXT NOT NULL,
+     next INTEGER NOT NULL,
+     revision INTEGER NOT NULL,
+     start INTEGER NOT NULL,
+     body TEXT,
+     PRIMARY KEY (userId, vaultId, kind, id, next, revision)
+   );
+   INSERT INTO rowOrigins
+     SELECT userId, vaultId, kind, id, start, revision, ifnull(knownStart, start), body FROM origins;
+   DROP TRIGGER forgetOrigins;
+   DROP TABLE origins;
+   CREATE TRIGGER forgetOrigins AFTER INSERT ON records WHEN NEW.isDeleted BEGIN
+     DELETE FROM rowOrigins WHERE userId = NEW.userId AND (
+       (vaultId = NEW.vaultId AND kind = NEW.kind AND id = NEW.id) OR (NEW.kind = 'vaults' AND vaultId = NEW.id));
+   END;
+   CREATE TABLE lostStarts (
+     userId TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+     first INTEGER NOT NULL,
+     before INTEGER NOT NULL,
+     PRIMARY KEY (userId, first)
+   );`,
 ]

@@ -206,6 +206,87 @@ test.each(['cut off', 'killed'])(
   90_000,
 )
 
+const withHalf = 'laptop: one two half three'
+const withoutHalf = 'laptop: one two three'
+
+/** The first backup holds "one", "two" and "three". */
+test.each([
+  {
+    name: 'a line that was removed before stays so',
+    steps: [withHalf, 'phone leaves', withoutHalf, 'put back 0', `${withoutHalf} four`, 'put back 0', 'phone returns'],
+    text: 'one two three four',
+  },
+  {
+    name: 'a line that was removed after a restart stays so',
+    steps: [withHalf, 'phone leaves', 'restart', withoutHalf, 'put back 0', 'phone returns'],
+    text: 'one two three',
+  },
+  {
+    name: 'a line that one of them has and that was removed since stays so',
+    steps: [
+      withHalf,
+      'back up',
+      'phone leaves',
+      withoutHalf,
+      'put back 0',
+      'put back 1',
+      'put back 0',
+      'phone returns',
+    ],
+    text: 'one two three',
+  },
+  {
+    name: 'a line that only the newer one has stays, although somebody has written in the older one',
+    steps: [
+      ...['phone leaves', `${withoutHalf} new`, 'back up', 'laptop leaves', 'put back 0', 'phone returns'],
+      ...['phone: one two three other', 'put back 1', 'laptop returns'],
+    ],
+    text: 'one two three new other',
+  },
+])(
+  'after several backups are put back, $name',
+  async ({ steps, text }) => {
+    const account = await backend.register()
+    const laptop = await Device.join(backend, account, { hasFolder: true })
+    devices.push(laptop)
+    await laptop.save('documents', page('plan', lines('one', 'two', 'three')))
+    await laptop.synced()
+    const phone = await Device.join(backend, account)
+    devices.push(phone)
+    await agreeOn('documents', [{ id: 'plan' }])
+    const backups = [await backend.backUp()]
+
+    const textOf = async (device: Device) => (await device.get('documents', 'plan'))?.['content']
+    const inCloud = async () => {
+      const { data } = await account.http.request<Row>('GET', `/api/v1/${vaultId}/documents/plan`)
+      return data?.['content']
+    }
+    const present = new Set(devices)
+    const acts: Record<string, (device: Device, words: string[]) => unknown> = {
+      leaves: device => present.delete(device) && device.line.cut(),
+      returns: device => present.add(device) && device.line.mend(),
+      up: async () => backups.push(await backend.backUp()),
+      back: (_device, [, , place]) => backups[Number(place)]!(),
+      restart: () => backend.kill().then(() => backend.start()),
+    }
+    for (const step of steps) {
+      const [who, act = who!, ...words] = step.split(' ')
+      const device = who!.startsWith('phone') ? phone : laptop
+      const write = () => device.save('documents', { id: 'plan', content: lines(act, ...words) })
+      await (who!.endsWith(':') ? write() : acts[act]!(device, step.split(' ')))
+      const agree = async () => {
+        const texts = await Promise.all([inCloud(), ...[...present].map(textOf)])
+        expect(new Set(texts).size).toBe(1)
+        for (const other of present) expect(await other.isSynced()).toBe(true)
+      }
+      if (present.size > 0) await vi.waitFor(agree, patiently)
+    }
+    const written = String(await textOf(phone)).match(/\w+(?=<)/g)
+    expect(written?.sort()).toEqual(text.split(' ').sort())
+  },
+  90_000,
+)
+
 const listVaults = async ({ window }: Device) => (await window.list('', 'vaults')).map(({ type }) => type)
 
 test.each([

@@ -42,7 +42,7 @@ export function createOperations(cloud: CloudService): CloudOperations {
 
     'cloud list origins': ({ entity, payload: { ids, lostRevision, vaultId } }) =>
       withService(entity, service => service.listOrigins(ids, lostRevision, vaultId)),
-    'cloud find lost revisions': ({ revisions }) => cloud.http.request('POST', lostPath, { body: revisions }),
+    'cloud find lost revisions': seen => cloud.http.request('POST', lostPath, { body: seen }),
 
     'cloud fetch feed': ({ url }) =>
       cloud.http.request('GET', '/api/integrations/ics/proxy', { query: { url }, read: 'bytes' }),

@@ -33,7 +33,7 @@ export class CloudEntityService {
     return this.http.request('GET', `${this.APIRoot(vaultId)}/deletechanges`, { query: { since } })
   }
 
-  listOrigins(ids: string[], lostRevision: number, vaultId: VaultId): Promise<CloudResponse<Record<string, Origin>>> {
+  listOrigins(ids: string[], lostRevision: number, vaultId: VaultId): Promise<CloudResponse<Record<string, Origin[]>>> {
     return this.http.request('POST', `${this.APIRoot(vaultId)}/returned`, { body: ids, query: { lostRevision } })
   }
 

@@ -17,32 +17,50 @@ export const clockHeader = 'velnor-time'
 
 /** The first revision that the backend gives since its last start. */
 export const startHeader = 'velnor-start'
-/** Takes revisions that a device has seen, and answers what the backend no longer knows of them. */
+/** Takes revisions that a device has seen (`SeenRevisions`), and answers what the backend no longer knows of them. */
 export const lostPath = `${apiRoot}/lost`
+/** A start of the backend: the first revision that it gave, and the last one that its data had before. */
+export type Start = [first: number, before: number]
+
+export interface SeenRevisions {
+  revisions: number[]
+  /** All starts that the device knows. When a backup is put back, the backend forgets some. */
+  starts: Start[]
+}
+
+/** `starts` are those of the backend, and those that devices of the account know besides. */
+export interface KnownRevisions {
+  lost: LostRevisions | null
+  starts: Start[]
+}
+
 /** Revisions that were given and are unknown, since the backend's data was put back from a backup. */
 export interface LostRevisions {
   after: number
   before: number
 }
 
-/** Goes with a record that a device sends back after that: what the device had of it. */
-export interface ReturnedRow {
-  /** The lost revision. */
+/** What a device had of a record before a backup was put back. */
+export interface LostRow {
   revision: number
-  /** The backend's last start that the device knew. Two that knew the same had their revisions from one history. */
+  /** The last start that the device knew by then. */
   start: number
-  /** The record is as it was in that revision, and nobody has written it since. */
-  isUnchanged: boolean
-  /** Otherwise the row of that revision, if the device still has it. */
+  /** If the device still has it. */
   row?: CloudRow
 }
 
-/** The row from which others went on with a record after that. */
-export interface Origin {
-  revision: number
-  /** Of one that a device has sent back (`ReturnedRow`); null for one that the backup had. */
-  start: number | null
-  row: CloudRow | null
+/** Goes with a record that a device sends back after that. */
+export interface ReturnedRow extends LostRow {
+  /** The record is as it was in that revision, and nobody has written it since. Then it is the row. */
+  isUnchanged: boolean
+  /** What the device had of it before earlier backups. */
+  earlier?: LostRow[]
+}
+
+/** A row from which others went on with a record after that: the backup had it, or a device has sent it back. */
+export interface Origin extends LostRow {
+  /** The revision that went on from it. */
+  next: number
 }
 
 interface CloudRow {

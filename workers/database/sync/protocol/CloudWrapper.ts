@@ -34,7 +34,7 @@ export class CloudWrapper {
     return this.ask('initialLoadDeleteChanges', 'cloud initial load delete changes', { vaultId, requestedEntities })
   }
 
-  listOrigins(vaultId: string, ids: string[], lostRevision: number): Reply<Record<string, Origin>> {
+  listOrigins(vaultId: string, ids: string[], lostRevision: number): Reply<Record<string, Origin[]>> {
     return this.ask('listOrigins', 'cloud list origins', { vaultId, ids, lostRevision })
   }
 

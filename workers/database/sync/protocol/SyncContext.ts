@@ -1,4 +1,4 @@
-import { mostExcepted } from '@/shared/cloud/contract'
+import { mostExcepted, type Start } from '@/shared/cloud/contract'
 import type { PersistedContext } from '../engine/ISyncProtocol'
 
 export const NEVER = 1
@@ -11,9 +11,14 @@ export interface SyncContext extends PersistedContext {
   lastSyncTimestamp: Record<string, number>
   /** The revisions that this device itself has written since its last pull, by table. The next pull leaves them out. */
   ownRevisions?: Record<string, [first: number, last: number][]>
-  /** The backend's last start that this device knows of, and the highest revision that the pulls since have brought. */
+  /**
+   * The backend's last start that this device knows of, and the highest revision that its pulls have brought, or the first
+   * one of a later start in which it has written.
+   */
   start?: number
   lastRevision?: number
+  /** All starts that are known, in their order. */
+  starts?: Start[]
   migrations: string[]
   services: string[]
 }
@@ -37,6 +42,34 @@ export function lastPushOf({ lastSyncTimestamp }: SyncContext, table: string): n
 export function listSeenRevisions({ lastRevision = 0, ownRevisions = {} }: SyncContext): number[] {
   const own = Object.values(ownRevisions).flatMap(runs => runs.map(([, last]) => last))
   return [lastRevision, ...own.slice(-mostExcepted)]
+}
+
+/**
+ * Called before anything is stored that has such a revision. Otherwise a device that is killed then would not notice that
+ * a backup has taken it away.
+ */
+export async function noteSeen(context: SyncContext, revision: number): Promise<void> {
+  if (revision <= (context.lastRevision ?? 0)) return
+  context.lastRevision = revision
+  await context.save()
+}
+
+/**
+ * Whether a revision led to a later one, so that whoever has the later one has seen it. Each start of the backend gives
+ * revisions beyond all before, and goes on from the last one that its data had: a backup may have taken its place.
+ */
+export function ledTo(
+  { starts = [] }: SyncContext,
+  revision: number,
+  later: { revision: number; start: number },
+): boolean {
+  if (!starts.some(([first]) => first === later.start)) return false
+  for (let last = later.revision; revision <= last;) {
+    const [first, before] = starts.findLast(([first]) => first <= last) ?? [0, 0]
+    if (revision >= first) return true
+    last = before
+  }
+  return false
 }
 
 export function noteOwnRevision(context: SyncContext, table: string, revision: number): void {

@@ -26,6 +26,8 @@ export interface CloudState {
    * until it has sent that or has joined it with what is there by then.
    */
   lost?: LostRow
+  /** The same of earlier backups, the latest first. Others may have gone on from what the device had by then. */
+  formerlyLost?: LostRow[]
   /** Of a deleted record: the `updatedAt` that it had. */
   deletedState?: unknown
   /** A row that was sent after that one and not answered. The cloud may have it. */
@@ -47,8 +49,19 @@ export interface CloudState {
 
 export interface LostRow extends Pick<ReturnedRow, 'revision' | 'start'> {
   row?: SyncedRecord
-  /** It has been joined with a row that another device had sent back from this lost revision, or with 0 with any other. */
-  joinedWith?: number
+}
+
+/** So many texts are kept that backups have taken from the cloud. */
+export const MOST_LOST = 3
+
+/** What the device had of a lost record each time, the latest first. */
+export function listLost({ lost, formerlyLost = [] }: CloudState): LostRow[] {
+  return lost ? [lost, ...formerlyLost] : []
+}
+
+/** For a record that the cloud has again. */
+export function makeGood({ lost, formerlyLost = [] }: CloudState): Pick<CloudState, 'lost' | 'formerlyLost'> {
+  return lost ? { lost: undefined, formerlyLost: [lost, ...formerlyLost].slice(0, MOST_LOST) } : {}
 }
 
 /** By the records' ids. */

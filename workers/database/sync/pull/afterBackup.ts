@@ -1,22 +1,21 @@
-import { compact, groupBy } from 'lodash-es'
-import type { LostRevisions } from '@/shared/cloud/contract'
+import { compact, groupBy, sortBy, uniqBy } from 'lodash-es'
+import type { LostRevisions, Origin } from '@/shared/cloud/contract'
 import { ChangeType } from '@/shared/records'
 import { readPage } from '../../base/records/readPage'
 import type { Database } from '../../layer/Database'
 import { recordKey } from '../changeSets/readChangesSince'
-import { CLOUD_STATES, isInCloud, storeCloudStates, type CloudState, type LostRow } from '../protocol/cloudStates'
+import { CLOUD_STATES, isInCloud, listLost, makeGood, storeCloudStates, type CloudState } from '../protocol/cloudStates'
 import { demand } from '../protocol/replies'
 import { tablesOf, type Session } from '../protocol/Session'
-import { listSeenRevisions, NEVER } from '../protocol/SyncContext'
+import { ledTo, listSeenRevisions, NEVER } from '../protocol/SyncContext'
 import { differingFields, isWritten, keptRow, timeOf } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import { unchanged, type Arrival, type Held, type OpenedOrigin, type Pull } from './Arrival'
 import { decryptIncomingData, type OpenedRow } from './decryptIncomingData'
 import { fetchDeleteChanges, type Fetched } from './fetchRemoteData'
+import { joinPages } from './joinChanges'
 
 const STATES_AT_ONCE = 500
-/** Microseconds, as revisions are. No start of the backend is that fast. */
-const SHORTEST_START = 10_000
 
 type StoredState = CloudState & { id: string }
 
@@ -39,10 +38,15 @@ export async function fetchDeletions(session: Session): Promise<{ deletions: Fet
 
 /** The backend is asked only after it was started again. */
 async function findLostRevisions(session: Session, start: number | undefined): Promise<LostRevisions | null> {
-  const { context, syncContext } = session
-  if (start === undefined || start === syncContext.start) return null
-  const revisions = listSeenRevisions(syncContext)
-  const { data } = await demand(context.invoke('cloudService', 'cloud find lost revisions', { revisions }))
+  const { syncContext } = session
+  const isNew = start !== undefined && (start !== syncContext.start || !syncContext.starts)
+  return isNew ? askForLost(session, listSeenRevisions(syncContext)) : null
+}
+
+async function askForLost({ context, syncContext }: Session, revisions: number[]): Promise<LostRevisions | null> {
+  const seen = { revisions, starts: syncContext.starts ?? [] }
+  const { data } = await demand(context.invoke('cloudService', 'cloud find lost revisions', seen))
+  syncContext.starts = data?.starts ?? []
   return data?.lost ?? null
 }
 
@@ -71,8 +75,8 @@ async function oweLost(
         // A pull that broke off may have brought it from a later start.
         const present = { revision: revision ?? 0, start: (revision ?? 0) > lastSeen ? 0 : start, row }
         // Of several backups the first counts, unless the record was joined with what others had written after it.
-        const lost = state.lost && state.lost.joinedWith === undefined ? state.lost : present
-        const known = { ...state, lost, row: undefined }
+        const isNews = !state.lost || state.lost.revision < present.revision
+        const known = { ...state, ...(isNews && { ...makeGood(state), lost: present }), row: undefined }
         if (stored.has(state.id) === isInCloud(state)) return { ...known, revision: null, owed }
         // Of a row that was refused here, or deleted by a change that is still in the log, nothing is known now.
         return isInCloud(state) ? { ...known, revision: undefined } : []
@@ -98,7 +102,7 @@ async function listStored(database: Database, states: StoredState[]): Promise<Se
  * row, such as one in which somebody has written since.
  */
 export function replaceRestored(
-  { lost }: Pull,
+  { lost, syncContext }: Pull,
   service: SyncableService,
   held: Held,
   revision: number,
@@ -110,8 +114,9 @@ export function replaceRestored(
     const isOld = !row || timeOf(row.opened.updatedAt) <= timeOf(state.deletedState)
     return isDeleted && isOld ? unchanged(held, { revision, lost: undefined, owed: [] }) : null
   }
-  const isRefused = row && service.takes?.(stored, row.opened) === false
-  if (!lost || !state.lost || (revision > lost.after && !isRefused)) return null
+  const isRefused = lost && row && service.takes?.(stored, row.opened) === false
+  const isFormer = isRefused || listLost(state).some(row => ledTo(syncContext, revision, row))
+  if (!state.lost || !isFormer) return null
   const owed = differingFields(stored, row?.opened ?? {}).filter(field => isWritten(service, field))
   return unchanged(held, { row: row ? keptRow(service, row.sealed) : undefined, revision, owed })
 }
@@ -148,45 +153,57 @@ export async function readOrigins(
   service: SyncableService,
   ids: string[],
   states: Map<string, CloudState>,
-): Promise<Map<string, OpenedOrigin>> {
+): Promise<Map<string, OpenedOrigin[]>> {
   const lostIds = ids.filter(id => states.get(id)?.lost?.revision)
   if (!service.keepsRows || lostIds.length === 0) return new Map()
   const revisions = lostIds.map(id => states.get(id)!.lost!.revision)
   const request = service.service.listOrigins(pull.vaultId, lostIds, Math.min(...revisions))
   const origins = Object.entries((await demand(request)).data ?? {})
-  const rows = await decryptIncomingData(pull, service, compact(origins.map(([, { row }]) => row)), states)
-  const opened = new Map(rows.flatMap(row => (row ? [[row.opened.id, row.opened]] : [])))
-  return new Map(origins.map(([id, origin]) => [id, { ...origin, row: opened.get(id) }]))
+  const all = origins.flatMap(([, ofRecord]) => ofRecord)
+  // Whoever has sent them back may know of starts that were unknown before.
+  const isUnknown = ({ start }: Origin) => !pull.syncContext.starts?.some(([first]) => first === start)
+  if (all.some(isUnknown)) await askForLost(pull, [])
+  const withRows = all.filter(({ row }) => row)
+  const rows = await decryptIncomingData(pull, service, compact(all.map(({ row }) => row)), states)
+  const opened = new Map(withRows.map((origin, index) => [origin, rows[index]?.opened]))
+  return new Map(
+    origins.map(([id, ofRecord]) => [id, ofRecord.map(origin => ({ ...origin, row: opened.get(origin) }))]),
+  )
 }
 
 /**
  * For a lost record that was sent back by another device, or written in, before this one could send its own. Both had the
- * same history for a while, so the row from which they went apart is the later one that both knew.
+ * same history for a while, so the rows from which they went apart are the latest that led to both.
  */
-export function withCommonRow(held: Held): Held {
-  const { id, state, cloudRow, sentRows = [], lostRow, origin } = held
-  const { lost } = state
-  if (!lost) return held
-  const isJoined = lost.joinedWith !== undefined
-  if (isJoined && lost.joinedWith === (origin?.revision ?? 0)) return held
-  const isRowKnown = origin && !isJoined && isKnown(origin, lost)
-  const commonRow = isRowKnown && (origin.revision >= lost.revision ? lostRow : origin.row)
-  // If it does not hold all that the cloud had, as this device knows it, all that either side has stays.
-  const row = (!origin && cloudRow) || commonRow || { id }
-  const mayHave = compact([...sentRows, isJoined ? cloudRow : null, lostRow]).map(({ content }) => ({
-    ...row,
-    content,
-  }))
-  // Since then all fields may have been changed here.
-  return { ...held, state: { ...state, revision: null }, edit: undefined, cloudRow: row, sentRows: mayHave }
-}
+export function withCommonRow({ syncContext }: Pick<Pull, 'syncContext'>, held: Held, revision: number): Held {
+  const { id, state, cloudRow, sentRows = [], lostRows = [], origins = [] } = held
+  if (!state.lost) return held
+  // Earlier ones are in the row that this device has joined with its own already, and later ones not yet in this row.
+  const joined = cloudRow ? (state.revision ?? 0) : 0
+  const news = origins.filter(({ next }) => next > joined && next <= revision)
+  if (cloudRow && news.length === 0) return held
 
-/**
- * Whether the two revisions are of one history: what the backup had, all devices know. Each start of the backend leaps to
- * the time of its clock, and then counts. So two that lie close together were given by the same run.
- */
-function isKnown(origin: OpenedOrigin, lost: LostRow): boolean {
-  if (origin.start === null) return origin.revision < lost.revision
-  const isOneRun = Math.abs(origin.revision - lost.revision) < SHORTEST_START
-  return isOneRun || (origin.start > 0 && origin.start === lost.start)
+  const start = syncContext.starts?.at(-1)?.[0] ?? 0
+  const present = cloudRow ? [] : [{ revision, start, row: undefined }]
+  const common = listLost(state).flatMap((lost, index) =>
+    [...news, ...present].flatMap(origin => {
+      if (ledTo(syncContext, lost.revision, origin)) return { ...lost, row: lostRows[index] }
+      return ledTo(syncContext, origin.revision, lost) ? origin : []
+    }),
+  )
+  const known = uniqBy([{ revision: state.revision ?? 0, start, row: cloudRow }, ...common], 'revision')
+  const isIncluded = (revision: number) =>
+    known.some(later => later.row && later.revision > revision && ledTo(syncContext, revision, later))
+  const rows = sortBy(known, 'revision').flatMap(({ row, revision }) => (row && !isIncluded(revision) ? row : []))
+  // There can be several, each with words that the others lack. Without any, all that either side has stays.
+  const join = (one: unknown, other: unknown) => (one === undefined ? other : joinPages(null, one, other))
+  const commonRow = rows.reduce<SyncedRecord>(
+    (joined, row) => ({ ...joined, ...row, content: join(joined['content'], row['content']) }),
+    { id },
+  )
+  const withText = (content: unknown) => ({ ...commonRow, content })
+  const mayHave = sentRows.map(({ content }) => withText(content))
+  if (lostRows[0]) mayHave.push(withText(join(commonRow['content'], lostRows[0]['content'])))
+  // Since then all fields may have been changed here.
+  return { ...held, state: { ...state, revision: null }, edit: undefined, cloudRow: commonRow, sentRows: mayHave }
 }

@@ -1,6 +1,6 @@
 import { bodyOf, idsOf } from '../../base/Fields'
 import { tablesOf, type Session } from '../protocol/Session'
-import { listSeenRevisions } from '../protocol/SyncContext'
+import { listSeenRevisions, noteSeen } from '../protocol/SyncContext'
 import type { SyncedRecord } from '../services/SyncableService'
 import { moveOrphansUp } from './moveOrphansUp'
 import { fetchDeletions } from './afterBackup'
@@ -38,6 +38,7 @@ export async function fetchAndApplyRemoteChanges(session: Session): Promise<void
     for await (const { service, rows } of fetchRemoteData(session)) {
       signal.throwIfAborted()
       note(rows)
+      if (!lost) await noteSeen(syncContext, lastRevision)
       const deleted = deletions.find(other => other.service === service)
       for (const { id } of rows) written.add(`${service.tableName}:${id}`)
       if (service.parentField) for (const row of rows) parentIds.add(bodyOf(row, service.parentField))

@@ -16,7 +16,7 @@ test.each([
     name: 'a backup was put back, and somebody had written on in both',
     joined: page('1', 'call Ada at noon'),
     other: page('2', 'call Ada today'),
-    known: { state: { table: 'documents', key: '2', revision: null }, lostRow: page('2', 'call Ada') },
+    known: { state: { table: 'documents', key: '2', revision: null }, lostRows: [page('2', 'call Ada')] },
     lines: ['call Ada at noon today'],
   },
   {

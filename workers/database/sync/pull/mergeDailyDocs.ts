@@ -68,7 +68,7 @@ export function dayOf(page: SyncedRecord | null): string {
 function append(content: string, page: Arrival): string {
   const text = textOf(page)
   if (content.includes(text)) return content
-  const sent = bodyOf(page.cloudRow ?? page.lostRow ?? page.edit?.base ?? {}, 'content')
+  const sent = bodyOf(page.cloudRow ?? page.lostRows?.[0] ?? page.edit?.base ?? {}, 'content')
   const isMerged = page.state.revision === null || !page.stored || holdsAdditions(text, '', sent)
   return sent && isMerged ? takeChanges(content, sent, text) : joinDays(content, text)
 }

@@ -8,7 +8,14 @@ import { dayOf, listPagesOfDays } from './mergeDailyDocs'
 import { hasUnsentWords, keepDeleted } from './resolveRow'
 import { storeArrivals } from './storeArrivals'
 
-const gone = { revision: null, isSealed: false, row: undefined, sentRow: undefined, lost: undefined }
+const gone = {
+  revision: null,
+  isSealed: false,
+  row: undefined,
+  sentRow: undefined,
+  lost: undefined,
+  formerlyLost: undefined,
+}
 /** How often a deletion is prepared again when a person has changed something in between. */
 const ATTEMPTS = 5
 

@@ -1,6 +1,6 @@
 import { chunk, partition, remove } from 'lodash-es'
 import { idsOf } from '../../base/Fields'
-import { readCloudStates, readMerged, type CloudState } from '../protocol/cloudStates'
+import { makeGood, readCloudStates, readMerged, type CloudState } from '../protocol/cloudStates'
 import { lastPushOf } from '../protocol/SyncContext'
 import { keptRow, timeOf } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
@@ -73,7 +73,7 @@ export async function receiveRows(
         if (!row) return unchanged(held, {})
         const arrived = opened[index] ?? null
         if (stillMerged.has(row.id)) return unchanged(held, { revision: revisionOf(row), owed: [] })
-        const arrival = arrive(pull, service, { ...held, origin: origins.get(row.id) }, revisionOf(row), arrived)
+        const arrival = arrive(pull, service, { ...held, origins: origins.get(row.id) }, revisionOf(row), arrived)
         return service.tableName === 'images' ? chooseBytes(pull, held, arrival, arrived) : arrival
       }
       const arrivals = await Promise.all(known.map(decide))
@@ -107,9 +107,8 @@ function arrive(pull: Pull, service: SyncableService, known: Held, revision: num
 
   const lastPush = lastPushOf(pull.syncContext, service.tableName)
   const opened = withoutUnprovedSharing(pull, held, row)
-  const { owed: fields, ...resolution } = resolveRow(service, withCommonRow(held), opened, lastPush)
+  const { owed: fields, ...resolution } = resolveRow(service, withCommonRow(pull, held, revision), opened, lastPush)
   const owed = row.movedBy ? [...(fields ?? []), row.movedBy] : fields
-  const { lost } = held.state
   return {
     ...held,
     ...resolution,
@@ -118,7 +117,7 @@ function arrive(pull: Pull, service: SyncableService, known: Held, revision: num
       ...held.state,
       ...{ revision, isSealed: row.isProved, owed },
       ...{ row: keptRow(service, row.sealed), sentRow: undefined },
-      lost: lost && owed && { ...lost, joinedWith: held.origin?.revision ?? 0 },
+      ...(!owed && makeGood(held.state)),
     },
   }
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { ChangeType } from '@/shared/records'
+import type { SyncContext } from '../protocol/SyncContext'
 import type { SyncableService } from '../services/SyncableService'
 import { withCommonRow } from './afterBackup'
 import type { Held } from './Arrival'
@@ -51,8 +52,8 @@ test.each([
     name: 'a backup was put back, and its loss was made good by whoever had written the lost text',
     held: {
       state: { ...state, revision: null, lost: { revision: 12, start: 10 } },
-      lostRow: page('one', 'two'),
-      origin: { revision: 11, start: 10, row: page('one') },
+      lostRows: [page('one', 'two')],
+      origins: [{ revision: 11, start: 10, next: 20, row: page('one') }],
     },
     stored: page('one', 'two five'),
     row: page('one', 'four', 'two three'),
@@ -61,5 +62,10 @@ test.each([
 ])('nothing is lost or doubled when $name', ({ held, stored, row, joined }) => {
   const edit = { type: ChangeType.UPDATE, key: 'page', fields: ['content'], base: stored }
   const whole: Held = { id: 'page', read: null, stored, edit, ...held }
-  expect(resolveRow(service, withCommonRow(whole), row, 0).record).toMatchObject(joined)
+  const starts: [number, number][] = [
+    [10, 0],
+    [20, 5],
+  ]
+  const pull = { syncContext: { starts } as SyncContext }
+  expect(resolveRow(service, withCommonRow(pull, whole, 20), row, 0).record).toMatchObject(joined)
 })

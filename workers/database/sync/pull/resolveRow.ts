@@ -78,7 +78,7 @@ function findFormerRow(
 
 /** Whether the record holds a text or has a name that no other device has. */
 export function hasUnsentWords(service: SyncableService, held: Held): boolean {
-  const changed = listChangedHere(service, held, held.lostRow ?? held.cloudRow)
+  const changed = listChangedHere(service, held, held.lostRows?.[0] ?? held.cloudRow)
   return ['content', 'title'].some(field => changed.includes(field))
 }
 

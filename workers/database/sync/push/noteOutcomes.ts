@@ -1,10 +1,10 @@
 import { backendFull, tooLarge } from '@/shared/cloud/contract'
 import { ChangeType } from '@/shared/records'
 import { recordKey } from '../changeSets/readChangesSince'
-import { CLOUD_STATES, storeCloudStates, writeCloudStates, type CloudState } from '../protocol/cloudStates'
+import { CLOUD_STATES, makeGood, storeCloudStates, writeCloudStates, type CloudState } from '../protocol/cloudStates'
 import { CONFLICT, isFromBackend, isSuccess, NOT_FOUND } from '../protocol/replies'
 import type { Session } from '../protocol/Session'
-import { noteOwnRevision } from '../protocol/SyncContext'
+import { noteOwnRevision, noteSeen } from '../protocol/SyncContext'
 import { timeOf } from '../services/recordFields'
 import type { SyncableService } from '../services/SyncableService'
 import { refuseForSize } from './refuseForSize'
@@ -16,6 +16,7 @@ export async function noteOutcomes(session: Session, service: SyncableService, o
   const { tableName: table } = service
   const states = outcomes.map(stateAfter)
   const taken = outcomes.filter(isSuccess)
+  await noteSeen(syncContext, taken.at(-1)?.start ?? 0)
 
   const addressed = taken.flatMap(({ sending: { key, data, body }, answer }) => {
     const mods = { remoteUri: answer?.['remoteUri'], hasSealedBytes: body['hasSealedBytes'] }
@@ -80,7 +81,9 @@ export function stateAfter(outcome: Outcome): CloudState {
     const known = { ...state, ...(isUnknownThere && { revision: null }), ...(isRefused && { sentRow: undefined }) }
     return { ...known, owed: fields, isTooLarge: isTooLarge(outcome) }
   }
-  const revision = type === ChangeType.DELETE ? null : Number(answer?.['revision'])
-  const rows = { row: type === ChangeType.DELETE ? undefined : state.sentRow, sentRow: undefined, lost: undefined }
+  const isGone = type === ChangeType.DELETE
+  const revision = isGone ? null : Number(answer?.['revision'])
+  const lost = isGone ? { lost: undefined, formerlyLost: undefined } : makeGood(state)
+  const rows = { row: isGone ? undefined : state.sentRow, sentRow: undefined, ...lost }
   return { ...state, ...rows, revision, isSealed: 'sealProof' in body, owed: undefined, isTooLarge: false }
 }

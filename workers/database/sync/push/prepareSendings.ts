@@ -1,7 +1,8 @@
+import { compact, times } from 'lodash-es'
 import type { ReturnedRow } from '@/shared/cloud/contract'
 import { ChangeType } from '@/shared/records'
 import { bodyOf } from '../../base/Fields'
-import { isInCloud, readCloudStates, type CloudState } from '../protocol/cloudStates'
+import { isInCloud, listLost, MOST_LOST, readCloudStates, type CloudState } from '../protocol/cloudStates'
 import type { Session } from '../protocol/Session'
 import type { Edit } from '../services/readEdits'
 import { filterOutProperties, isNews, keptRow } from '../services/recordFields'
@@ -9,8 +10,8 @@ import type { LocalChange, SyncableService, SyncedRecord } from '../services/Syn
 import { encryptChanges } from './encryptChanges'
 import { refuseForSize } from './refuseForSize'
 
-/** With a longer one beside it, a page might not pass a proxy. */
-const LONGEST_LOST_ROW = 300_000
+/** With longer ones beside it, a page might not pass a proxy. */
+const LONGEST_LOST_ROW = 150_000
 
 /** A change with the request that carries it. */
 export interface Sending extends LocalChange {
@@ -133,17 +134,24 @@ async function addLostRows(
   service: SyncableService,
   sendings: Sending[],
 ): Promise<void> {
-  const returned = sendings.flatMap(({ state: { lost }, obj, body }) =>
-    lost ? { lost, body, isUnchanged: lost.row?.updatedAt === obj?.updatedAt } : [],
+  const returned = sendings.flatMap(({ state, obj, body }) => {
+    const [latest, ...earlier] = listLost(state)
+    return latest ? { latest, earlier, body, isUnchanged: latest.row?.updatedAt === obj?.updatedAt } : []
+  })
+  const seal = async (rows: (SyncedRecord | undefined)[]) => {
+    const sent = rows.filter(row => row !== undefined && JSON.stringify(row).length <= LONGEST_LOST_ROW)
+    const sealed = await encryptChanges(session, service, compact(sent))
+    return new Map(sealed.map(({ sealedFor: _keySet, ...row }) => [row.id, row]))
+  }
+  const latestRows = await seal(returned.map(({ latest, isUnchanged }) => (isUnchanged ? undefined : latest.row)))
+  const earlierRows = await Promise.all(
+    times(MOST_LOST, index => seal(returned.map(({ earlier }) => earlier[index]?.row))),
   )
-  const isSent = (row: SyncedRecord) => JSON.stringify(row).length <= LONGEST_LOST_ROW
-  const rows = returned.flatMap(({ lost: { row }, isUnchanged }) => (row && !isUnchanged && isSent(row) ? row : []))
-  const sealed = new Map(
-    (await encryptChanges(session, service, rows)).map(({ sealedFor: _keySet, ...row }) => [row.id, row]),
-  )
-  for (const { lost, body, isUnchanged } of returned) {
-    const { revision, start } = lost
-    body['returned'] = { revision, start, isUnchanged, row: sealed.get(body.id) } satisfies ReturnedRow
+  for (const { latest, earlier, body, isUnchanged } of returned) {
+    body['returned'] = {
+      ...{ ...latest, row: latestRows.get(body.id), isUnchanged },
+      earlier: earlier.map((lost, index) => ({ ...lost, row: earlierRows[index]!.get(body.id) })),
+    } satisfies ReturnedRow
   }
 }
 

@@ -7,7 +7,7 @@ import type { SyncableService } from '../services/SyncableService'
 import type { Sending } from './prepareSendings'
 
 /** How the cloud answered a change in the end. */
-export interface Outcome extends Pick<CloudResponse, 'status' | 'date'> {
+export interface Outcome extends Pick<CloudResponse, 'status' | 'date' | 'start'> {
   sending: Sending
   /** What the cloud has added to the record. */
   answer?: Partial<CloudRecord> | null
@@ -66,8 +66,9 @@ async function sendBatch(
   if (sendings.length > 1 && first.type !== ChangeType.DELETE && tableName !== 'images') {
     const bodies = sendings.map(({ body }) => body)
     const reply = await reach(create ? cloud.createBatch(bodies, vaultId) : cloud.updateBatch(bodies, vaultId))
-    const { status, data } = reply
-    if (isSuccess(reply)) return take(sendings.map((sending, index) => ({ sending, status, answer: data?.[index] })))
+    const { status, data, start } = reply
+    if (isSuccess(reply))
+      return take(sendings.map((sending, index) => ({ sending, status, start, answer: data?.[index] })))
     isRepeated = status !== CONFLICT && status !== NOT_FOUND
     if (isRepeated) await wait(computeBackoff(1), signal)
   }
@@ -81,12 +82,12 @@ async function sendBatch(
   for (const sending of sendings) {
     for (let attempt = 1; ; attempt++) {
       signal.throwIfAborted()
-      const { status, date, data } = await syncLocalChange(sending)
+      const { status, date, start, data } = await syncLocalChange(sending)
       // A failure of the backend (5xx) can pass, so the change is sent once more.
       const isRetried = StatusGroups.RETRY.includes(status) || (status >= 500 && attempt === 1)
       if (!isRetried) {
         const answer = data as Outcome['answer']
-        await take([{ sending, status, date, answer, isRepeated: isRepeated || attempt > 1 }])
+        await take([{ sending, status, date, start, answer, isRepeated: isRepeated || attempt > 1 }])
         break
       }
       await wait(computeBackoff(attempt), signal)
