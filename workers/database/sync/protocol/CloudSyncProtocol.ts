@@ -73,7 +73,7 @@ export class CloudSyncProtocol implements ISyncProtocol {
   }
 
   sync({ context, changes, applyIncoming, markAccepted, syncDone, syncFailed }: SyncCall): void {
-    this.stop()
+    this.abort()
     const connection = (this.connection = new AbortController())
     const { signal } = connection
     const exchange = (work: () => Promise<void>) => this.exchange(signal, syncFailed, work)
@@ -92,10 +92,13 @@ export class CloudSyncProtocol implements ISyncProtocol {
     })
   }
 
-  /** Needed beside `disconnect`, which the engine only has after the first exchange of a connection. */
+  /**
+   * Needed beside `disconnect`, which the engine only has after the first exchange of a connection. Whoever connects again
+   * has a reason, such as that the backend is back, so earlier failures no longer make the pauses longer.
+   */
   stop(): void {
-    this.connection?.abort()
-    this.connection = null
+    this.failures = 0
+    this.abort()
   }
 
   /** Resolves when no request is under way any more. */
@@ -215,12 +218,17 @@ export class CloudSyncProtocol implements ISyncProtocol {
     const isOutOfReach = error instanceof ShouldDisconnectError
     if (isOutOfReach) this.synced.context.$deviceService.cloud.startNetworkCheck()
     if (signal.aborted) return
-    this.stop()
+    this.abort()
     if (isOutOfReach || error instanceof ConnectionRefused) return syncFailed(error, Infinity)
     console.warn(`The sync of ${this.synced.database.name} starts over`, error)
     // The account may have got keys, or others than those that are here.
     if (this.synced.vaultId) this.synced.context.$deviceService.cloud.fetchConfiguration()
     syncFailed(error, incrementalRetry(++this.failures))
+  }
+
+  private abort(): void {
+    this.connection?.abort()
+    this.connection = null
   }
 
   private report(error: unknown): void {
