@@ -59,6 +59,8 @@ test('what is changed after another device has joined the pages stands there onc
   expect(takeChanges(joined, former, other)).toBe(
     day('a', { water: done, today: '<p>Run</p>', notes: '<p>noon and night</p>' }),
   )
+  // Another device has not joined them yet.
+  expect(takeChanges('<p>Run</p>', '<p>noon</p>', '<p>noon</p><p>night</p>')).toBe('<p>Run</p><p>noon</p><p>night</p>')
   // Somebody has written on in the joined page.
   expect(takeChanges('<p>Run</p><p>noon and sun</p>', '<p>noon</p>', '<p>noon</p><p>night</p>')).toBe(
     '<p>Run</p><p>noon and sun</p><p>night</p>',

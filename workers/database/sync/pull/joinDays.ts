@@ -53,7 +53,14 @@ export function takeChanges(content: string, former: string, other: string): str
 function holdsLines(content: string, former: string): boolean {
   const [blocks, formerBlocks] = [content, former].map(html => unfold(readElements(html)).map(({ node }) => node))
   const { versions } = alignBlocks(formerBlocks!, blocks!)
-  return formerBlocks!.every((block, place) => versions[place] || isBlank(block))
+  return formerBlocks!.every((block, place) => isBlank(block) || isWrittenOn(block, versions[place] ?? null))
+}
+
+/** Whether all its words are there still. Where a page has a single line, any other one counts as its new version. */
+function isWrittenOn(block: PageNode, version: PageNode | null): boolean {
+  if (!version) return false
+  const longer = findLonger(lineOf(version), lineOf(block))
+  return isSameTask(block, version) ?? (longer === lineOf(version) || holdsInOrder(partsOf(version), partsOf(block)))
 }
 
 /** For the tasks of one text the ids of those with the same words in another. */
@@ -96,7 +103,7 @@ function joinBlocks(ours: readonly PageNode[], theirs: readonly PageNode[]): Pag
 
 /** The page may hold the other one as it was some words ago, so what somebody has gone on writing stands there once. */
 function joinWritten(our: Block, their: Block): Block | null {
-  const [line = '', theirLine = ''] = [our, their].map(({ node }) => (isItem(node) ? node.children[0] : node))
+  const [line, theirLine] = [lineOf(our.node), lineOf(their.node)]
   const isSame = isSameTask(our.node, their.node) ?? (findLonger(line, theirLine) || isWrittenInto(line, theirLine))
   const node = isSame && joinNodes(our.node, their.node)
   return node ? { ...our, node } : null
@@ -108,6 +115,11 @@ function isWrittenInto(line: PageNode, theirLine: PageNode): boolean {
   if (!isLine(line) || openingOf(line) !== openingOf(theirLine)) return false
   const [shorter, longer] = sortBy([line, theirLine].map(partsOf), 'length') as [string[], string[]]
   return shorter.length > 1 && holdsInOrder(longer, shorter)
+}
+
+/** Of an item the first line. */
+function lineOf(node: PageNode): PageNode {
+  return isItem(node) ? (node.children[0] ?? '') : node
 }
 
 function isItem(node: PageNode): node is PageElement {
