@@ -345,8 +345,14 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
     await formerPlaces.ready()
     // Nothing may come between this and the choice: another record of the same batch would get the same path.
     const path = this.findUnowned(base, this.fileExtension, taken)
-    if (clientId === FROM_CLOUD || formerPlaces.holderOf(path) === record.id) own.push(path)
+    const isOwn = clientId === FROM_CLOUD || formerPlaces.holderOf(path) === record.id
+    if (isOwn || this.isFileOf({ ...stored, ...record }, path, vault)) own.push(path)
     return this.getAvailableFilepath(base, own, taken, this.fileExtension)
+  }
+
+  /** Whether a file that lies there before the record gets its path can only be that of the record. */
+  isFileOf(_record: Fields<Row>, _path: string, _vault: Vault): boolean {
+    return false
   }
 
   /**

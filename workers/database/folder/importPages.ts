@@ -90,9 +90,19 @@ async function storeNewPages(tools: ImportTools, pages: ReadPage[], copiedTasks:
   const { html, images } = await convertTexts(tools, pages)
   const shown = await Images.storeShown(tools.vault.id, images, html)
   const contents = await copiedTasks.separate(pages, shown)
-  const records = pages.map((page, index) => toRecord(tools, page, contents[index] ?? ''))
+  // Meanwhile a page may have got its file there, whose words are not in this text.
+  const paths = pages.map(({ page }) => page.entry.filepath)
+  const holders = new Map((await Documents.listByFilepath(tools.vault.id, paths)).map(page => [page.filepath, page.id]))
+  const taken = pages.flatMap(({ page }) => {
+    const id = holders.get(page.entry.filepath)
+    return id && id !== page.id ? { ...page, id } : []
+  })
+  await updatePages(tools, taken)
+  const records = pages.flatMap((page, index) =>
+    taken.some(({ entry }) => entry === page.page.entry) ? [] : toRecord(tools, page, contents[index] ?? ''),
+  )
   await keepOnePageADay(tools, records)
   await Documents.saveBulk(tools.vault.id, records, { ...fromDevice, areNew: true })
-  Documents.expected.settle(records.map(({ id }) => id))
-  tools.reporter.progress(pages.length)
+  Documents.expected.settle(pages.map(({ page }) => page.id))
+  tools.reporter.progress(records.length)
 }

@@ -11,6 +11,7 @@ import type { ChangeRecord, SaveOptions, StoredDocument, Vault } from '@/shared/
 import {
   folderOf,
   isInsideFolder,
+  lastSegment,
   pagePathBase,
   toPageKeys,
   type FileOutcome,
@@ -153,6 +154,11 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     // that name. The file keeps it.
     const isCalledLikeIt = merged.filepath === `${folderOf(base, sep)}${sep}${merged.title}.md`
     return isCalledLikeIt ? merged.filepath! : base
+  }
+
+  /** A day has one page. Another program can have begun its file a moment ago; what it holds then comes into the page. */
+  override isFileOf({ dailyDoc }: Fields<StoredDocument>, path: string, { type }: Vault): boolean {
+    return type === 'remote' && Boolean(dailyDoc) && lastSegment(path, this.context.$config.sep) === `${dailyDoc}.md`
   }
 
   override async followSave(
