@@ -46,7 +46,7 @@ export class Line {
   /** The requests that change a record. */
   get writes(): SeenRequest[] {
     return this.requests.filter(
-      ({ method, path }) => method !== 'GET' && !/\/(initialize|auth|socket\.io)\b/.test(path),
+      ({ method, path }) => method !== 'GET' && !/\/(initialize|auth|lost|returned|socket\.io)\b/.test(path),
     )
   }
 
