@@ -70,6 +70,20 @@ test.each([
     steps: 1,
   },
   {
+    name: 'where its line is broken, and what stands there then,',
+    before: '<p>one two three|</p>',
+    after: '<p>one pasted</p><p>lines two three</p>',
+    caret: '<p>one pasted</p><p>lines two three|</p>',
+    steps: 1,
+  },
+  {
+    name: 'the rest of its line, which is broken right there,',
+    before: '<p>one tw| three</p>',
+    after: '<p>one tw</p><p>new three</p>',
+    caret: '<p>one tw|</p><p>new three</p>',
+    steps: 1,
+  },
+  {
     name: 'the line to which it belongs',
     before: '<p>one</p><p>t|wo</p>',
     after: '<p>onetwo</p>',

@@ -1,6 +1,7 @@
 import type { Fragment, Node, ResolvedPos } from '@tiptap/pm/model'
 import { Slice } from '@tiptap/pm/model'
 import { TextSelection, type Transaction } from '@tiptap/pm/state'
+import { StepMap } from '@tiptap/pm/transform'
 import { minBy } from 'lodash-es'
 import { diffLists } from '@/shared/diffLists'
 
@@ -24,36 +25,33 @@ export function changeDocumentTo(transaction: Transaction, target: Node): void {
   if (!(selection instanceof TextSelection)) return
   const [anchor, head] = [selection.$anchor, selection.$head].map(position => {
     const isLineReplaced = transaction.mapping.mapResult(position.start()).deletedAcross
-    return (isLineReplaced ? findWords(transaction, position) : null) ?? transaction.mapping.map(position.pos, -1)
+    return isLineReplaced ? findWords(transaction, position) : transaction.mapping.map(position.pos, -1)
   })
   transaction.setSelection(TextSelection.between(transaction.doc.resolve(anchor!), transaction.doc.resolve(head!)))
 }
 
-/** The same place in a line that was moved, or that was broken or joined with another. Of several the nearest. */
-function findWords({ doc, mapping }: Transaction, { parent, parentOffset, pos }: ResolvedPos): number | null {
-  const [from, to] = [mapping.map(pos, -1), mapping.map(pos, 1)]
-  const words = wordsOf(parent)
-  const found: number[] = []
+/** The place behind the same letter, also where its line was broken, joined with another or moved. */
+function findWords({ before, doc }: Transaction, { parent, parentOffset, pos }: ResolvedPos): number {
+  const changes = diffLists(tokensOf(before), tokensOf(doc))
+  const ranges = changes.flatMap(({ from, to, newFrom, newTo }) => [from, to - from, newTo - newFrom])
+  const place = new StepMap(ranges).mapResult(pos, parentOffset ? -1 : 1)
+  if (!place.deleted || !parent.content.size) return place.pos
+
+  const moved: number[] = []
   doc.descendants((node, position) => {
-    const line = node.isTextblock ? wordsOf(node) : ''
-    const isInstead = position >= from && position < to
-    const start = line && (isInstead || line === words) ? findStart(words, line) : null
-    const offset = parentOffset + (start ?? 0)
-    if (start !== null && offset >= 0 && offset <= line.length) found.push(position + 1 + offset)
+    if (node.isTextblock && node.content.eq(parent.content)) moved.push(position + 1 + parentOffset)
   })
-  return minBy(found, position => Math.abs(position - from)) ?? null
+  return minBy(moved, position => Math.abs(position - place.pos)) ?? place.pos
 }
 
-/** Where the words begin in a line that has all of them, or only their beginning or end. In the last case before the line. */
-function findStart(words: string, line: string): number | null {
-  if (line.includes(words)) return line.indexOf(words)
-  if (words.startsWith(line)) return 0
-  return words.endsWith(line) ? line.length - words.length : null
-}
-
-/** As many letters as the line has positions. */
-function wordsOf(line: Node): string {
-  return line.textBetween(0, line.content.size, undefined, '\ufffc')
+/** What stands at each position: a letter, or where a node begins or ends. */
+function tokensOf(doc: Node): string[] {
+  const tokens = new Array<string>(doc.content.size).fill('')
+  doc.descendants((node, position) => {
+    if (!node.isText) tokens[position] = node.type.name
+    else for (let index = 0; index < node.nodeSize; index++) tokens[position + index] = node.text![index]!
+  })
+  return tokens
 }
 
 /** Goes from the last change to the first, since a change moves everything behind it. */
