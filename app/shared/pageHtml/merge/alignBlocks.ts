@@ -44,13 +44,24 @@ export function isSameTask(one: PageNode, other: PageNode): boolean | null {
 
 /**
  * Whether they share half of their words, or the new one has all of the former, or begins like it, perhaps within a word.
+ * So is what a line was broken into: one of the parts has half of it.
  */
 function isSimilar(former: PageNode, block: PageNode): boolean {
   const [before, after] = [wordsOf(former), wordsOf(block)]
   if (countShared(after, before) * 2 >= Math.max(before.list.length, after.list.length)) return true
   // A single word can stand in many lines.
   if (before.known.size > 1 && holdsAll(after, before)) return true
+  if (before.list.length > 2 && 2 * countOuter(before.text, after.text) + 1 >= before.text.length) return true
   return before.list.length > 0 && after.text.startsWith(before.text)
+}
+
+/** How many letters they share from their beginning, or from their end if those are more. */
+function countOuter(text: string, other: string): number {
+  const shorter = Math.min(text.length, other.length)
+  let [start, end] = [0, 0]
+  while (start < shorter && text[start] === other[start]) start++
+  while (end < shorter && text.at(-1 - end) === other.at(-1 - end)) end++
+  return Math.max(start, end)
 }
 
 /** One of the words may have been written on. */

@@ -7,6 +7,7 @@ import {
   isLine,
   isTask,
   openingOf,
+  partsOf,
   readElements,
   taskIdOf,
   type PageElement,
@@ -111,7 +112,7 @@ class Side {
   }
 }
 
-/** To the last free lines on both sides that are the rest of this one. Empty lines may lie between. */
+/** To the last free lines on both sides that are the rest of this one. Empty and new lines may lie between. */
 function extend(
   at: number,
   lines: Lines,
@@ -120,10 +121,7 @@ function extend(
 ): Span {
   const reach = (step: number) => {
     let end = at
-    for (let next = at + step; next in lines && isFree(next); next += step) {
-      if (isRest(lines[next]!)) end = next
-      else if (!isBlank(lines[next]!)) break
-    }
+    for (let next = at + step; next in lines && isFree(next); next += step) if (isRest(lines[next]!)) end = next
     return end
   }
   return { first: reach(-1), last: reach(1) }
@@ -160,11 +158,10 @@ function joinVersions(versions: readonly Lines[], onSameWords: () => void): Page
   const breakBefore = (line: PageElement): PageElement => {
     return { name: LINE_BREAK, attributes: new Map([['of', String(keys.indexOf(keyOf(line)))]]), children: [] }
   }
-  const [base, ours, theirs] = versions.map(lines => lines.flatMap(line => [breakBefore(line), ...line.children])) as [
-    PageNode[],
-    PageNode[],
-    PageNode[],
-  ]
+  const seams = findSeams(versions)
+  const [base, ours, theirs] = versions.map(lines =>
+    lines.flatMap(line => [breakBefore(line), ...splitWords(line.children, seams)]),
+  ) as [PageNode[], PageNode[], PageNode[]]
   const joined: { element: PageElement; children: PageNode[] }[] = []
   const begin = (element: PageElement) => joined.push({ element, children: [] })
   for (const node of readElements(mergeLines(base, ours, theirs, onSameWords))) {
@@ -177,6 +174,29 @@ function joinVersions(versions: readonly Lines[], onSameWords: () => void): Page
   return joined
     .map(({ element, children }) => ({ ...element, children }))
     .filter(line => !isTask(line) || !isBlank(line))
+}
+
+/** The words that a line break in one version parts, such as "twothree", with the place of the break. */
+function findSeams(versions: readonly Lines[]): ReadonlyMap<string, number> {
+  const seams = new Map<string, number>()
+  for (const lines of versions) {
+    for (const [at, line] of lines.slice(1).entries()) {
+      const [end, start] = [partsOf(lines[at]!).at(-1), partsOf(line)[0]]
+      if (end && start) seams.set(end + start, end.length)
+    }
+  }
+  return seams
+}
+
+/** Neighbouring texts are words of their own, so each half of such a word is found in all versions. */
+function splitWords(nodes: Blocks, seams: ReadonlyMap<string, number>): Blocks {
+  return nodes.flatMap((node): Blocks => {
+    if (typeof node === 'object') return [{ ...node, children: splitWords(node.children, seams) }]
+    return (node.match(/\s+|\S+/g) ?? []).flatMap(word => {
+      const end = seams.get(word)
+      return end ? [word.slice(0, end), word.slice(end)] : [word]
+    })
+  })
 }
 
 function keyOf(line: PageElement): string {

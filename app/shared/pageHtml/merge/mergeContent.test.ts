@@ -139,6 +139,20 @@ test.each([
     merged: '<ul><li><p>one two typed</p></li></ul>',
   },
   {
+    name: 'so has one whose last word became one with the next',
+    base: '<p>one two</p><p>three</p>',
+    ours: '<p>one twothree</p>',
+    theirs: '<p>one two typed</p><p>three</p>',
+    merged: '<p>one two typedthree</p>',
+  },
+  {
+    name: 'a line into which several were pasted here has what was written into its beginning there',
+    base: '<p>one two three four five</p>',
+    ours: '<p>one two threepasted</p><p>and</p><p>more of these four five</p>',
+    theirs: '<p>one  two three four five</p>',
+    merged: '<p>one  two threepasted</p><p>and</p><p>more of these four five</p>',
+  },
+  {
     name: 'a task that was broken here and ticked there has its words once',
     base: `<ul>${task('a', false, 'milk and tea')}</ul>`,
     ours: `<ul>${task('a', false, 'milk')}${task('b', false, 'and tea')}</ul>`,

@@ -63,8 +63,13 @@ export const LINE_BREAK = 'next-line'
 
 /** Blanks and line breaks go with the word behind them. By itself each would be the same as any other. */
 function findChanges(base: Word[], words: Word[]): Difference[] {
+  const isBreak = (word?: Word) => word?.text.startsWith(`<${LINE_BREAK}`)
   const [before, after] = [base, words].map(list =>
-    list.map(({ text }, at) => (/^\s|^<next-line/.test(text) ? text + (list[at + 1]?.text ?? '') : text)),
+    list.map((word, at) => {
+      const isBlank = !word.text.trim()
+      if (!isBlank && !isBreak(word)) return word.text
+      return word.text + (list[isBlank && isBreak(list[at + 1]) ? at + 2 : at + 1]?.text ?? '')
+    }),
   ) as [string[], string[]]
   return diffLists(before, after)
 }
@@ -160,7 +165,7 @@ function mergeMarks(base: readonly string[], ours: readonly string[], theirs: re
 function wordsOf(line: Line, marks: readonly string[] = []): Word[] {
   return line.flatMap(node => {
     // A number, a label or an address is one word, whatever signs it holds.
-    if (typeof node === 'string') return (node.match(/\s+|\S+/g) ?? []).map(text => ({ text, marks }))
+    if (typeof node === 'string') return (node.match(/\s|\S+/g) ?? []).map(text => ({ text, marks }))
     const isMark = markNames.test(node.name) && !node.attributes.has('data-autocomplete')
     return isMark ? wordsOf(node.children, [...marks, openingOf(node)]) : { text: htmlOf(node), marks }
   })
