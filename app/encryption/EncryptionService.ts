@@ -80,6 +80,12 @@ export class EncryptionService implements WindowEncryption {
     return Boolean(heldKeys?.keySetId) && heldKeys?.keySetId !== keySetId
   }
 
+  /** Whether this device has these other keys already, and lacks only its own earlier ones. */
+  async needsFormerPassphrase(): Promise<boolean> {
+    const { serviceRegistry } = this.services
+    return (await serviceRegistry.invoke(ServiceKey.DATABASE, 'database needs former keys', {})) === true
+  }
+
   /** Tried once, when the window starts. */
   restoreKeyFromSession(): Promise<boolean> {
     return (this.restoring ??= this.restore().catch((error: unknown) => {

@@ -73,7 +73,11 @@ const courses: Record<string, (device: Device) => Promise<void>> = {
     await vi.waitUntil(() => isLocked(device), patiently)
     device.passphraseKey = ''
     await restart(device)
-    await unlock(device, present, former)
+    const needsFormer = () => device.window.ask('database needs former keys', {})
+    expect(await needsFormer()).toBe(false)
+    await device.unlock(present)
+    expect(await needsFormer()).toBe(true)
+    await unlock(device, former)
     device.passphraseKey = present
     await restart(device)
     expect(isLocked(device)).toBe(false)

@@ -151,6 +151,7 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
     'database restore session key': ({ data, userId }) => keys.restoreSessionKey(data, userId),
     'database did restore session key': () => keys.isEncryptionUnlocked,
     'database unlock encrypted vaults': ({ data }) => keys.unlockPrivateKeys(data),
+    'database needs former keys': () => keys.needsFormerKeys(),
     'database store key set': ({ sealed, data, isRecovered }) => keys.storeKeySet(sealed, data, isRecovered),
     'database get keys for edits': () => keys.unlocked?.deriveKeys('unsaved edits') ?? null,
     // Answered before the run is over, which may take longer than anybody waits. Nothing leaves unsealed meanwhile.

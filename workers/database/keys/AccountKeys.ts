@@ -73,6 +73,10 @@ export class AccountKeys {
     })
   }
 
+  async needsFormerKeys(): Promise<boolean> {
+    return this.isLocked && this.opened.has((await this.readUser())?.privateKeys ?? '')
+  }
+
   /** On the web the passphrase key is kept under a key pair that the browser never gives away. */
   async restoreSessionKey(data: Uint8Array, userId: string): Promise<boolean> {
     const { sessionKey } = (await this.context.$deviceService.SessionData.retrieve('', userId)) ?? {}

@@ -112,6 +112,8 @@ export interface DatabaseOperations {
    * The first one seals what the window keeps of edits that are not saved yet; the others can have sealed earlier ones.
    * Null unless the keys are unlocked.
    */
+  /** Whether the account's keys are open, and only those are missing that this device had before. */
+  'database needs former keys': Request<unknown, boolean>
   'database get keys for edits': Request<unknown, string[] | null>
   'database enable encryption on vault': Request<{ vaultId: string }, void>
   'database enable encryption': Request<unknown, void>
