@@ -134,7 +134,7 @@ function isRestOf(whole: PageElement, part: PageElement): (line: PageElement) =>
   const spell = (...all: Words[]) => all.flatMap(({ list }) => list).join('')
   return line => {
     const rest = wordsOf(line)
-    if (begun.list.length === 0 || rest.list.length === 0) return false
+    if (rest.list.length === 0) return false
     const found = missing.filter(word => rest.known.has(word)).length
     if (found > 0 && found * 2 >= Math.min(missing.length, rest.list.length)) return true
     return [spell(begun, rest), spell(rest, begun)].includes(spell(words))
@@ -171,9 +171,11 @@ function joinVersions(versions: readonly Lines[], onSameWords: () => void): Page
     else if (joined.length === 0) begin(versions[0]![0]!)
     if (!key) joined.at(-1)!.children.push(node)
   }
+  // Only a task that nobody has emptied goes with its words.
+  const emptied = new Set(versions.flat().filter(isBlank).map(keyOf))
   return joined
     .map(({ element, children }) => ({ ...element, children }))
-    .filter(line => !isTask(line) || !isBlank(line))
+    .filter(line => !isTask(line) || !isBlank(line) || emptied.has(keyOf(line)))
 }
 
 /** The words that a line break in one version parts, such as "twothree", with the place of the break. */

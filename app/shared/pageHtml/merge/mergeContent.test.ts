@@ -160,6 +160,13 @@ test.each([
     merged: `<ul>${task('a', true, 'milk')}${task('b', false, 'and green tea')}</ul>`,
   },
   {
+    name: 'one whose words moved on to a new task here has them there alone',
+    base: `<ul>${task('a', false, 'milk and tea')}</ul>`,
+    ours: `<ul>${task('a', false, '')}${task('b', false, 'milk and tea')}</ul>`,
+    theirs: `<ul>${task('a', false, 'milk and green tea')}</ul>`,
+    merged: `<ul>${task('a', false, '')}${task('b', false, 'milk and green tea')}</ul>`,
+  },
+  {
     name: 'a task that was ticked here and dated there has both',
     base: `<ul>${task('a', false, 'milk')}</ul>`,
     ours: `<ul>${task('a', true, 'milk')}</ul>`,
