@@ -402,3 +402,36 @@ test.each(['a device that has missed them', 'a device that fetches those of the 
   },
   90_000,
 )
+
+test('after a backup is put back, a picture is sent although its file is just getting another name', async () => {
+  const account = await backend.register()
+  const laptop = await Device.join(backend, account, { hasFolder: true })
+  devices.push(laptop)
+  await laptop.save('documents', page('trip'))
+  await laptop.synced()
+  const putBack = await backend.backUp()
+  const phone = await Device.join(backend, account)
+  devices.push(phone)
+  await expect.poll(() => phone.get('documents', 'trip'), patiently).toBeDefined()
+  await phone.save('images', { id: 'photo', name: 'tram', ext: 'png', entityId: 'trip', data: btoa('bytes') })
+  await expect.poll(() => laptop.files()['tram.png'], patiently).toBe('bytes')
+  await laptop.synced()
+  for (const { line } of devices) line.cut()
+
+  const { disk } = laptop.window
+  const answer = disk.answer.bind(disk)
+  let noteLook = () => {}
+  const isLookedFor = new Promise<void>(resolve => (noteLook = resolve))
+  vi.spyOn(disk, 'answer').mockImplementation(async (operation, payload) => {
+    if (operation === 'attachment:move') await isLookedFor
+    const result = await answer(operation, payload)
+    if (operation === 'image:read') noteLook()
+    return result
+  })
+  await laptop.save('images', { id: 'photo', name: 'ship' })
+  await putBack()
+  laptop.line.mend()
+  const tablet = await Device.join(backend, account, { hasFolder: true })
+  devices.push(tablet)
+  await expect.poll(() => tablet.files()['ship.png'], patiently).toBe('bytes')
+}, 90_000)

@@ -5,7 +5,7 @@ import { SyncStatusCode } from '@/shared/constants'
 import { forgetCloudStates } from '../../workers/database/sync/protocol/cloudStates'
 import { startBackend, type BackendProcess } from '../harness/startBackend'
 import { Device, hastenRetries, patiently, vaultId, type Row } from './Device'
-import { Line } from './Line'
+import { Line, type SeenRequest } from './Line'
 
 let backend: BackendProcess
 let devices: Device[] = []
@@ -329,6 +329,19 @@ test('old notes that are imported elsewhere arrive, whatever time they bear', as
   await phone.synced()
   await laptop.save('documents', page('old', { updatedAt: '2001-01-01T00:00:00Z' }))
   await agreeOn('documents', [{ id: 'ahead' }, { id: 'old' }, { id: 'plan' }])
+})
+
+test('a picture whose bytes could not be fetched for a while has its file soon after the next connection', async () => {
+  const { laptop, phone } = await start()
+  const isFetch = ({ method, path }: SeenRequest) => method === 'GET' && path.includes('/images/photo')
+  laptop.line.fault = request => (isFetch(request) ? { status: 503 } : undefined)
+  await phone.save('images', { id: 'photo', name: 'tram', ext: 'png', entityId: 'plan', data: btoa('bytes') })
+  // By itself the laptop would try again only after a long pause.
+  await vi.waitUntil(() => laptop.line.requests.filter(isFetch).length >= 3, patiently)
+  laptop.line.cut()
+  laptop.line.fault = () => undefined
+  laptop.line.mend()
+  await expect.poll(() => laptop.files()['tram.png'], { timeout: 10_000 }).toBe('bytes')
 })
 
 test('an image that the cloud refuses keeps its bytes, holds up nothing and goes with the next connection', async () => {

@@ -190,7 +190,10 @@ export class DatabaseSync {
       new CloudSyncProtocol(describe(images), {
         slice: IMAGES_AT_ONCE,
         after: texts,
-        onConnected: () => this.onFirstImages(),
+        onConnected: () => {
+          this.onFirstImages()
+          context.$deviceService.Images.files.retrySoon(vaultId)
+        },
         onExchanged,
       }),
     )

@@ -166,9 +166,14 @@ export class FileWrites<Row extends { id: string }> {
 
   /** Called when any file of the vault could be written: a full or missing disk may be back. */
   hasten(vaultId: string): void {
-    if (!this.retries.has(vaultId) || (this.pauses.get(vaultId) ?? 0) < LONG_PAUSE) return
+    if ((this.pauses.get(vaultId) ?? 0) >= LONG_PAUSE) this.retrySoon(vaultId)
+  }
+
+  /** Called when the cloud can be reached again, from which the bytes of pictures come. */
+  retrySoon(vaultId: string): void {
+    if (!this.pauses.has(vaultId)) return
     this.pauses.set(vaultId, FIRST_RETRY)
-    this.retryAfter(vaultId, FIRST_RETRY)
+    if (this.retries.has(vaultId)) this.retryAfter(vaultId, FIRST_RETRY)
   }
 
   /** Writes all that is owed, for example after a start or when the disk is back. */

@@ -8,6 +8,9 @@ import type { ImageData } from '../ImageDataIndexedDB'
 import type { ImageSource } from './AttachmentWriter'
 import { createDataStamp } from './dataStamp'
 
+/** How often a file is looked for that gets one name after the other. */
+const ATTEMPTS = 3
+
 export class TooLargeForCloud extends Error {}
 
 /**
@@ -44,10 +47,10 @@ export class ImageBytes implements ImageSource {
    * more than the cloud accepts.
    */
   async forCloud(vaultId: string, image: Fields<Image>, staysOpen: boolean): Promise<Uint8Array | string | null> {
-    const { id, filepath, encryptionKey, isOnDisk } = image
+    const { id, encryptionKey, isOnDisk } = image
     const { encryption } = this.imageData
     // The file may still have the bytes that another device has just replaced.
-    if (isOnDisk) await this.copyFromDisk(vaultId, [{ id, filepath, encryptionKey }])
+    if (isOnDisk) await this.copyMoving(vaultId, image)
     const data = await this.imageData.retrieveDecryptedImage(vaultId, image)
     if (!data) return null
     if (Math.floor((data.replace(/={1,2}$/, '').length * 3) / 4) > largestUpload) throw new TooLargeForCloud()
@@ -93,10 +96,24 @@ export class ImageBytes implements ImageSource {
     return unread
   }
 
-  /** Whether this device has the bytes that the record names, and not only the cloud. */
+  /** Copies the bytes of a file that may not be where its record says yet, since it or its folder has a new name. */
+  private async copyMoving(vaultId: string, { id, filepath, encryptionKey }: Fields<Image>): Promise<void> {
+    const { Projects } = this.context.$deviceService
+    for (let attempt = 1, path = filepath; attempt <= ATTEMPTS; attempt++) {
+      const unread = await this.copyFromDisk(vaultId, [{ id, filepath: path, encryptionKey }])
+      if (unread.length === 0) return
+      await Projects.files.settleAll(vaultId)
+      await this.images.files.settle(vaultId, [id])
+      path = (await this.images.table(vaultId).get(id))?.filepath
+    }
+  }
+
+  /**
+   * Whether this device has the bytes that the record names, and not only the cloud. The file itself is not looked for: it
+   * may be on its way to another place.
+   */
   async areHere(vaultId: string, { id, filepath, isOnDisk }: Fields<Image>): Promise<boolean> {
-    if (await this.imageData.retrieveDecryptedImage(vaultId, { id })) return true
-    return Boolean(isOnDisk && (await this.imageData.readFromDisk(vaultId, { filepath })))
+    return Boolean(isOnDisk && filepath) || (await this.imageData.retrieveDecryptedImage(vaultId, { id })) !== null
   }
 
   async readBytes(image: Image): Promise<string | Uint8Array | null> {

@@ -1,5 +1,6 @@
 import { pick } from 'lodash-es'
 import { isLaterStamp } from '../../repositories/images/dataStamp'
+import { makeGood } from '../protocol/cloudStates'
 import { differingFields } from '../services/recordFields'
 import type { SyncedRecord } from '../services/SyncableService'
 import type { Arrival, Held, Pull } from './Arrival'
@@ -37,6 +38,7 @@ export async function chooseBytes(
   return {
     ...arrival,
     record: isAsChosen ? record : { ...record, ...ofBytes },
-    state: { ...arrival.state, owed, lost: owed.length > 0 ? arrival.state.lost : undefined },
+    // Somebody else may write in the row before the bytes are there.
+    state: { ...arrival.state, owed, ...(owed.length > 0 ? pick(state, ['lost', 'formerlyLost']) : makeGood(state)) },
   }
 }
