@@ -1,5 +1,5 @@
 import { diffLists } from '../../diffLists'
-import { alignBlocks, wordsOf, type Words } from './alignBlocks'
+import { alignBlocks, wordsOf } from './alignBlocks'
 import {
   htmlOf,
   isContainer,
@@ -107,25 +107,17 @@ function pick(base: string, ours: string, theirs: string): string | null {
 
 /**
  * Joins what both sides inserted at one place. What both have stays once, and so does a line that one of them has
- * written on: "see Oslo" and "see Oslo in May".
+ * written on: "Oslo" and "Oslo in May".
  */
 function joinInsertions(ours: Blocks, theirs: Blocks): Blocks {
   if (!ours.length || !theirs.length) return ours.length ? ours : theirs
   const joined: Blocks[] = []
   let next = 0
   for (const { from, to, newFrom, newTo } of diffLists(ours.map(htmlOf), theirs.map(htmlOf))) {
-    joined.push(ours.slice(next, from), joinRuns(ours.slice(from, to), theirs.slice(newFrom, newTo), joinInserted))
+    joined.push(ours.slice(next, from), joinRuns(ours.slice(from, to), theirs.slice(newFrom, newTo), findLonger))
     next = to
   }
   return [...joined, ours.slice(next)].flat()
-}
-
-/** Two people may write "bread" and "bread rolls" in one list. */
-function joinInserted(ours: PageNode, theirs: PageNode): PageNode | null {
-  const [words, theirWords] = [wordsOf(ours), wordsOf(theirs)]
-  const isWord = (one: Words, other: Words) => one.list.length === 1 && other.known.has(one.text)
-  const areTwo = words.text !== theirWords.text && (isWord(words, theirWords) || isWord(theirWords, words))
-  return areTwo ? null : findLonger(ours, theirs)
 }
 
 /** Of two lines the one that says all that the other does, or a picture that is the same. */

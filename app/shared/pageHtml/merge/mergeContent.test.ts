@@ -62,13 +62,6 @@ test.each([
     merged: '<p>one</p><p>three</p><p>see note12b</p><p>two</p>',
   },
   {
-    name: 'keeps a line that another person has in a longer one',
-    base: '<p>milk</p>',
-    ours: '<p>milk</p><p>bread</p>',
-    theirs: '<p>milk</p><p>bread rolls</p>',
-    merged: '<p>milk</p><p>bread</p><p>bread rolls</p>',
-  },
-  {
     name: 'knows a line in which somebody has typed on a word and written much more',
     base: '<p>call Ada tod</p>',
     ours: '<p>please call our friend Ada today at noon</p><p>five</p>',
