@@ -532,6 +532,17 @@ test('a vault leaves the cloud only with all that was written elsewhere, and whe
   expect(await laptop.window.list('', 'vaults')).toMatchObject([{ type: 'local' }])
 })
 
+test('a vault leaves the cloud also when all connections are made anew meanwhile', async () => {
+  const { laptop } = await start()
+  await laptop.synced()
+  const { cloud } = laptop.window.controller
+  let renewal: Promise<void> | undefined
+  laptop.line.before = async ({ path }) => {
+    if (path.includes(`/${vaultId}/initialize`)) await (renewal ??= cloud.connectAnew())
+  }
+  expect(await laptop.leaveCloud()).toBe('left')
+})
+
 test('what is written while a first upload begins is sent once', async () => {
   const { laptop, phone } = await start()
   await laptop.leaveCloud()

@@ -37,6 +37,8 @@ export class DatabaseSync {
   private readonly busyReporters = new Set<SyncProgressReporter>()
   /** False when the connections were ended, which can happen while they are still being made one after the other. */
   private isWanted = false
+  /** The last connections were ended only to be made anew, with those of all other databases. */
+  private isRenewed = false
   private hasRefused = false
   private onFirstSync = () => {}
   private onFirstImages = () => {}
@@ -104,7 +106,12 @@ export class DatabaseSync {
     // Whoever waits for this can hold up the next connection.
     const stopped = new Promise<void>(resolve => (this.onStopped = resolve))
     if (this.isWanted) await Promise.race([this.untilSent(), stopped])
-    if ((await this.getSyncStatus()) !== SyncStatusCode.ONLINE) return null
+    if ((await this.getSyncStatus()) !== SyncStatusCode.ONLINE) {
+      if (!this.isRenewed) return null
+      const { cloud } = this.context.$deviceService
+      await cloud.connectAllSync()
+      return this.catchUp()
+    }
     const nodes = await Promise.all([...this.channels.keys()].map(url => this.syncable.nodeOf(url)))
     return Math.min(...nodes.map(node => Number(node?.syncContext?.['lastFetchTimestamp']))) || null
   }
@@ -162,6 +169,7 @@ export class DatabaseSync {
 
   private stop(): void {
     this.isWanted = false
+    this.isRenewed = this.context.$deviceService.cloud.isRenewing
     for (const channel of this.channels.values()) channel.stop()
     this.onStopped()
   }

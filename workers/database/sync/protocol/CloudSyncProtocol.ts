@@ -131,10 +131,12 @@ export class CloudSyncProtocol implements ISyncProtocol {
     if (!vaultId) await this.checkAccount()
 
     const syncContext = await prepareContext(persisted, this.tables)
-    // After a failure here the engine ends the connection for good. The network check then starts a new one.
+    // After a failure here the engine ends the connection for good. The network check then starts a new one. One that was
+    // ended before tells nothing of the network.
     const applyIncoming: ApplyIncoming = (...given) =>
       apply(...given).catch((error: unknown) => {
-        if (!signal.aborted) this.report(error)
+        if (signal.aborted) throw error
+        this.report(error)
         throw new ShouldDisconnectError(error)
       })
     signal.throwIfAborted()
