@@ -12,6 +12,8 @@ export class RandomPeople {
   /** The page of each word. */
   private readonly words = new Map<string, string>()
   private readonly deletedIds = new Set<string>()
+  /** Words whose line somebody has taken out, or was about to. Nobody ever writes on in such a line. */
+  private readonly removed = new Set<string>()
   private count = 0
   /** Bytes are stored before their record, so a device that is killed in between may keep them to itself. */
   readonly halfPainted = new Set<string>()
@@ -34,7 +36,8 @@ export class RandomPeople {
         0.05,
         () => this.write(device, pages.find(({ dailyDoc }) => dailyDoc === day) ?? { id, title: day, dailyDoc: day }),
       ],
-      [0.39, () => page && this.write(device, page)],
+      [0.34, () => page && this.write(device, page)],
+      [0.05, () => ordinary && this.removeLine(device, ordinary)],
       [0.07, () => ordinary && device.save('documents', { id: ordinary.id, title: this.name() })],
       [0.07, () => ordinary && device.save('documents', { id: ordinary.id, projectId })],
       [0.04, () => page && device.save('documents', { id: page.id, pinned: !page['pinned'] })],
@@ -58,7 +61,7 @@ export class RandomPeople {
     const pages = (await device.list('documents')).map(({ content }) => content).join()
     const found = countBy(pages.match(/word\d+x?/g))
     const wrong = [...this.words].flatMap(([word, id]) =>
-      found[word] === 1 || (this.deletedIds.has(id) && !found[word])
+      found[word] === 1 || (this.removed.has(word) && !found[word]) || (this.deletedIds.has(id) && !found[word])
         ? []
         : `${word} of ${id} ${found[word] ?? 0} times`,
     )
@@ -99,8 +102,9 @@ export class RandomPeople {
     let basedOn = typeof shown === 'string' ? shown : undefined
     const lines = basedOn?.match(/<p>.*?<\/p>/g) ?? []
     const line = Math.random() < 0.5 ? sample(lines) : undefined
+    const name = Math.random() < 0.3 ? 'h3' : 'p'
     const withText = (text: string) =>
-      line ? basedOn!.replace(line, line.replace('</p>', ` ${text}</p>`)) : `${basedOn ?? ''}<p>${text}</p>`
+      line ? basedOn!.replace(line, line.replace('</p>', ` ${text}</p>`)) : `${basedOn ?? ''}<${name}>${text}</${name}>`
     const [begun, content] = [withText(word.slice(0, -1)), withText(word)]
     if (basedOn !== undefined && Math.random() < 0.5) {
       await device.save('documents', { id: page.id, basedOn, content: begun })
@@ -110,6 +114,15 @@ export class RandomPeople {
     const fields = basedOn === undefined ? page : { id: page.id, basedOn }
     const saved = await device.save('documents', { ...fields, content })
     if (String(saved['content']).includes(word)) this.words.set(word, page.id)
+  }
+
+  private async removeLine(device: Device, { id, content }: Row): Promise<void> {
+    const basedOn = String(content)
+    const [line, word] = sample([...basedOn.matchAll(/<h3>(word\d+x)<\/h3>/g)]) ?? []
+    if (!line || !word) return
+    // A device that is killed meanwhile does not tell.
+    this.removed.add(word)
+    await device.save('documents', { id, basedOn, content: basedOn.replace(line, '') || '<p></p>' })
   }
 
   private async repaint(device: Device, id: string): Promise<void> {

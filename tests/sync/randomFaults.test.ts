@@ -80,19 +80,27 @@ test.each(['plain', 'encrypted'])(
     }
 
     const people = new RandomPeople()
-    let putBack: (() => Promise<void>) | undefined
+    const backups: (() => Promise<void>)[] = []
     const lostPictures = new Set<string>()
-    const restoreSometimes = async () => {
-      const restore = putBack
-      putBack = restore ? undefined : await backend.backUp()
-      if (!restore) return
+    /** Puts back any of the backups. Sometimes a device is dead meanwhile, and comes back when others have gone on. */
+    const restoreSometimes = async (absent: Device) => {
+      const putBack = Math.random() < 0.7 && sample(backups)
+      if (!putBack) return void backups.push(await backend.backUp())
       await backend.kill()
+      // A device lets go of what it has just sent.
+      await wait(200)
       const onlyInCloud = await listPicturesWithoutBytes(devices)
-      await restore()
+      const isDead = Math.random() < 0.5
+      if (isDead) await absent.kill()
+      await putBack()
       for (const id of onlyInCloud) {
         const { status } = await account.http.request('GET', `/api/v1/${vaultId}/images/${id}`, { read: 'bytes' })
         if (status !== 200) lostPictures.add(id)
       }
+      if (!isDead) return
+      await people.act(sample(devices.filter(device => device !== absent))!)
+      await wait(Math.random() * 1000)
+      await absent.start()
     }
     const mishaps: ((device: Device) => unknown)[] = [
       ({ line }) => line.cut(),
