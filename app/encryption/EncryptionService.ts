@@ -69,7 +69,7 @@ export class EncryptionService implements WindowEncryption {
       if (!user || !passphraseSalt || !hkdfSalt) return false
       const data = await (await loadKit()).derivePassphraseKey(passphrase, { passphraseSalt, hkdfSalt })
       if (await this.unlockWith(data, user.id)) return true
-      if (!this.hasOtherKeys) return false
+      if (user.heldKeys?.privateKeys === user.privateKeys) return false
     }
     return false
   }

@@ -69,6 +69,14 @@ const courses: Record<string, (device: Device) => Promise<void>> = {
     await restart(device)
     await unlock(device, present)
   },
+  'had theirs from an earlier version, and have no key ring': async device => {
+    const earlier = { keySetId: null, heldKeys: null }
+    await device.window.save('', 'users', { id: account.id, ...earlier })
+    await vi.waitUntil(() => isLocked(device), patiently)
+    device.passphraseKey = ''
+    await restart(device)
+    await unlock(device, present, former)
+  },
   'are restarted and have no key ring': async device => {
     await vi.waitUntil(() => isLocked(device), patiently)
     device.passphraseKey = ''

@@ -14,6 +14,11 @@ import { VaultPaths } from '../base/files/VaultPaths'
 
 const PATIENCE_WITHOUT_FOLDER = 1000
 
+interface Sealed {
+  id: string
+  encryptionKey?: string | null
+}
+
 /** Everything that belongs to one vault. It has the vault's id for its name. */
 export class VaultDatabase extends Database {
   /** The file paths of the vault's records. */
@@ -85,13 +90,24 @@ export class VaultDatabase extends Database {
     return !this.isLocked && this.context.$deviceService.vaultDatabases.list().includes(this)
   }
 
-  /**
-   * Works also while the vault is locked: who has lost the passphrase must learn how many changes a log-out would lose.
-   */
-  async countUnsent(): Promise<number> {
+  /** Who has lost the passphrase must learn how many changes a log-out would lose. */
+  countUnsent(): Promise<number> {
+    return this.lookInside(async () => (await this.sync.listUnsent()).length)
+  }
+
+  /** Those with which its pages and folders are sealed. The account's key set opens them. */
+  listEncryptionKeys(): Promise<string[]> {
+    return this.lookInside(async () => {
+      const rows = await Promise.all(['documents', 'projects'].map(name => this.table<Sealed>(name).list()))
+      return rows.flat().flatMap(({ encryptionKey }) => encryptionKey ?? [])
+    })
+  }
+
+  /** Works also while the vault is locked. */
+  private async lookInside<Found>(look: () => Promise<Found>): Promise<Found> {
     await super.open()
     try {
-      return (await this.sync.listUnsent()).length
+      return await look()
     } finally {
       if (this.isLocked) await this.close()
     }

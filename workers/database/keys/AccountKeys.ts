@@ -160,8 +160,10 @@ export class AccountKeys {
     if (!keySet) return false
     const kit = await import('@/shared/encryption')
     const keySetId = kit.keySetIdOf(keySet)
-    const isHeld = !heldKeys?.keySetId || heldKeys.keySetId === keySetId
-    const holder = this.opened.get(heldKeys?.privateKeys ?? '') ?? (isHeld ? keySet : undefined)
+    const present = new UnlockedKeys(this.context, kit, keySet, privateKeys)
+    const isHeld = async () =>
+      heldKeys?.keySetId ? heldKeys.keySetId === keySetId : !heldKeys || (await this.opensVaults(present))
+    const holder = this.opened.get(heldKeys?.privateKeys ?? '') ?? ((await isHeld()) ? keySet : null)
     if (!holder) return false
 
     const held = [holder, ...(heldKeys?.former ? kit.openFormerKeys(heldKeys.former, holder) : [])]
@@ -170,6 +172,13 @@ export class AccountKeys {
       await this.hold(user, keySetId, former.length > 0 ? kit.sealFormerKeys(former, keySet) : undefined)
     await this.become(new UnlockedKeys(this.context, kit, keySet, privateKeys, former))
     return true
+  }
+
+  /** Earlier versions did not note which keys they had. */
+  private async opensVaults(keys: UnlockedKeys): Promise<boolean> {
+    const vaults = this.context.$deviceService.vaultDatabases.list().filter(({ vault }) => vault.type === 'remote')
+    const sealed = await Promise.all(vaults.map(vault => vault.listEncryptionKeys()))
+    return sealed.flat().every(key => keys.hasSealed(key))
   }
 
   /** Notes the account's keys as those of this device. On a full disk the next start may ask for both passphrases. */

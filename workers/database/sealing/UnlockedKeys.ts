@@ -103,7 +103,7 @@ export class UnlockedKeys {
     })
   }
 
-  private hasSealed(encryptionKey: string | null | undefined): boolean {
+  hasSealed(encryptionKey: string | null | undefined): boolean {
     if (!encryptionKey) return false
     try {
       return Boolean(this.operations['decrypt asymmetric']({ data: encryptionKey, keys: this.pair }))
