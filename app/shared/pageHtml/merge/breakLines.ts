@@ -67,10 +67,13 @@ export function withSameBreaks(pages: readonly Blocks[], onSameWords: () => void
 function listLines(blocks: Blocks, places: Map<PageNode, Place>, lines: PageElement[] = []): PageElement[] {
   for (const node of blocks) {
     if (typeof node === 'string') continue
-    if (isContainer(node)) listLines(node.children, places, lines)
-    else if (isLine(node) && node.name !== 'pre') lines.push(node)
-    const line = node.name === 'li' ? node.children[0]! : node
-    places.set(line, { siblings: blocks, hasLists: line !== node && node.children.length > 1 })
+    if (isContainer(node)) {
+      listLines(node.children, places, lines)
+      if (node.name === 'li') places.set(node.children[0]!, { siblings: blocks, hasLists: node.children.length > 1 })
+    } else if (isLine(node) && node.name !== 'pre') {
+      lines.push(node)
+      places.set(node, { siblings: blocks, hasLists: false })
+    }
   }
   return lines
 }

@@ -9,14 +9,16 @@ type Blocks = readonly PageNode[]
  * (`samePicture`). One whose words another picture has too is left out: nobody knows which is meant.
  */
 export function withSamePictures(ours: Blocks, theirs: Blocks, base: Blocks = []): [ours: Blocks, theirs: Blocks] {
-  const former = new Set(base.map(htmlOf))
-  const findNew = (blocks: Blocks) => {
-    const counts = countBy(blocks, wordsOf)
-    return blocks.filter(node => counts[wordsOf(node)] === 1 && wordsOf(node) && !former.has(htmlOf(node)))
+  const [ourPictures, theirPictures] = [ours, theirs].map(blocks => blocks.filter(wordsOf)) as [PageNode[], PageNode[]]
+  if (ourPictures.length === 0 || theirPictures.length === 0) return [ours, theirs]
+  const former = new Set(base.filter(wordsOf).map(htmlOf))
+  const findNew = (pictures: PageNode[]) => {
+    const counts = countBy(pictures, wordsOf)
+    return pictures.filter(node => counts[wordsOf(node)] === 1 && !former.has(htmlOf(node)))
   }
-  const theirNew = new Map(findNew(theirs).map(node => [wordsOf(node), node]))
+  const theirNew = new Map(findNew(theirPictures).map(node => [wordsOf(node), node]))
   const forms = new Map<string, PageElement>()
-  for (const node of findNew(ours)) {
+  for (const node of findNew(ourPictures)) {
     const other = theirNew.get(wordsOf(node))
     const same = other && samePicture(node, other)
     if (same) for (const form of [node, other]) forms.set(htmlOf(form), same)
@@ -28,7 +30,8 @@ export function withSamePictures(ours: Blocks, theirs: Blocks, base: Blocks = []
 
 /** A picture that no text has twice stands once in what they give, also where one side has moved it. */
 export function withEachPictureOnce(joined: Blocks, texts: readonly Blocks[]): Blocks {
-  const counts = countBy(joined, idOf)
+  const counts = countBy(joined.filter(idOf), idOf)
+  if (Object.values(counts).every(count => count === 1)) return joined
   const held = texts.map(blocks => countBy(blocks, idOf))
   const seen = new Set<string>()
   return joined.filter(node => {
