@@ -3,6 +3,7 @@ import { FileType } from '@/shared/constants'
 import type { ChangeRecord } from '@/shared/records'
 import type { FolderEntry } from '@/shared/vaultFolder'
 import { idsOf } from '../base/Fields'
+import { hasOwnTime } from '../base/hasOwnTime'
 import type { Database } from '../layer/Database'
 import { reportUnlessClosed } from '../layer/errors'
 import { FOLDER_STATE } from './vaultSchema'
@@ -168,9 +169,8 @@ export class FormerPlaces {
     }, NOTED_AFTER)
   }
 
-  /** Archives and some disks keep whole seconds alone, which many files share. */
   private noteTime(time: number, id: string): void {
-    if (Number.isNaN(time) || time % 1000 === 0) return
+    if (Number.isNaN(time) || !hasOwnTime(time)) return
     const former = this.known.times.get(time)
     const holder = { id: former && former.id !== id ? null : id, since: Date.now() }
     for (const { times } of [this.known, this.part]) renew(times, time, holder)

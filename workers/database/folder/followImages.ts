@@ -1,6 +1,7 @@
 import { groupBy } from 'lodash-es'
 import type { Image } from '@/shared/records'
 import { lastSegment, type FolderEntry } from '@/shared/vaultFolder'
+import { hasOwnTime } from '../base/hasOwnTime'
 import { completeSettings } from '../base/settings'
 import type { WorkerContext } from '../context'
 import type { DeviceLoader } from './DeviceLoader'
@@ -31,22 +32,15 @@ export async function followImages({ context, vault, loader }: ImportTools, atta
   }
   await follow(groupBy(newFiles, nameOf), groupBy(images, nameOf))
   const found = new Set(newPaths.values())
-  const renamed = newFiles.filter(({ filepath, updatedAt }) => !found.has(filepath) && hasOwnTime(updatedAt))
+  const renamed = newFiles.filter(
+    ({ filepath, updatedAt = '' }) => !found.has(filepath) && hasOwnTime(Date.parse(updatedAt)),
+  )
   const waiting = images.filter(({ id }) => !newPaths.has(id))
   await follow(
-    groupBy(renamed, ({ updatedAt }) => timeOf(updatedAt)),
-    groupBy(waiting, ({ createdAt }) => timeOf(createdAt)),
+    groupBy(renamed, ({ updatedAt = '' }) => Date.parse(updatedAt)),
+    groupBy(waiting, ({ createdAt = '' }) => Date.parse(createdAt)),
   )
   if (newPaths.size) await moveImages(context, vault.id, loader, newPaths)
-}
-
-/** Archives and some disks keep whole seconds alone, which many files share. */
-function hasOwnTime(time: string | undefined): boolean {
-  return timeOf(time) % 1000 !== 0
-}
-
-function timeOf(time = ''): number {
-  return Date.parse(time)
 }
 
 /**

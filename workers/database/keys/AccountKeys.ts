@@ -160,9 +160,10 @@ export class AccountKeys {
     if (!keySet) return false
     const kit = await import('@/shared/encryption')
     const keySetId = kit.keySetIdOf(keySet)
-    const present = new UnlockedKeys(this.context, kit, keySet, privateKeys)
     const isHeld = async () =>
-      heldKeys?.keySetId ? heldKeys.keySetId === keySetId : !heldKeys || (await this.opensVaults(present))
+      heldKeys?.keySetId
+        ? heldKeys.keySetId === keySetId
+        : !heldKeys || (await this.opensVaults(new UnlockedKeys(this.context, kit, keySet, privateKeys)))
     const holder = this.opened.get(heldKeys?.privateKeys ?? '') ?? ((await isHeld()) ? keySet : null)
     if (!holder) return false
 

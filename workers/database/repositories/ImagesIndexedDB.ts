@@ -17,6 +17,7 @@ import {
   TRASH_FOLDER,
 } from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields, type ProgressReporter } from '../base/BaseIndexedDB'
+import { hasOwnTime } from '../base/hasOwnTime'
 import { completeSettings, FROM_CLOUD, type SaveSettings } from '../base/settings'
 import { AttachmentDeviceIO } from '../device/AttachmentDeviceIO'
 import type { RecordWriter } from '../device/DeviceEntityWriter'
@@ -210,9 +211,9 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
    * which this device hears in a moment. Then the file stays with this one.
    */
   private async hasSamePicture(vaultId: string, path: string, { id, createdAt }: Partial<Image>): Promise<boolean> {
-    const hasOwnTime = Date.parse(createdAt ?? '') % 1000 !== 0
+    if (!hasOwnTime(Date.parse(createdAt ?? ''))) return false
     const holders = await this.listByFilepath(vaultId, [path])
-    return hasOwnTime && holders.some(holder => holder.id !== id && holder.createdAt === createdAt)
+    return holders.some(holder => holder.id !== id && holder.createdAt === createdAt)
   }
 
   /**

@@ -4,7 +4,6 @@ import {
   htmlOf,
   isBlank,
   isContainer,
-  isLine,
   isTask,
   openingOf,
   partsOf,
@@ -13,17 +12,11 @@ import {
   type PageElement,
   type PageNode,
 } from './elements'
+import { listLines } from './listLines'
 import { LINE_BREAK, mergeLines } from './mergeLines'
 
 type Blocks = readonly PageNode[]
 type Lines = readonly PageElement[]
-
-interface Place {
-  /** With the line, or with its item in a list. */
-  siblings: Blocks
-  /** Below it, in its item. */
-  hasLists: boolean
-}
 
 /** From the first line to the last. */
 interface Span {
@@ -36,8 +29,9 @@ interface Span {
  * both made of these lines, as if they were one in which the breaks are words. Otherwise words would stand there twice.
  */
 export function withSameBreaks(pages: readonly Blocks[], onSameWords: () => void): readonly Blocks[] {
-  const places = new Map<PageNode, Place>()
-  const [base = [], ...others] = pages.map(blocks => listLines(blocks, places))
+  const listed = pages.map(blocks => listLines(blocks))
+  const places = new Map(listed.flatMap(lines => [...lines]))
+  const [base = [], ...others] = listed.map(lines => [...lines.keys()])
   const sides = others.map(lines => new Side(base, lines))
   const joined = new Map<PageNode, Lines>()
   for (const span of uniteSpans(sides.flatMap(({ breaks }) => breaks.map(({ former }) => former)))) {
@@ -61,21 +55,6 @@ export function withSameBreaks(pages: readonly Blocks[], onSameWords: () => void
     }
   }
   return joined.size > 0 ? pages.map(blocks => withLines(blocks, joined)) : pages
-}
-
-/** Without code, which keeps its line breaks. */
-function listLines(blocks: Blocks, places: Map<PageNode, Place>, lines: PageElement[] = []): PageElement[] {
-  for (const node of blocks) {
-    if (typeof node === 'string') continue
-    if (isContainer(node)) {
-      listLines(node.children, places, lines)
-      if (node.name === 'li') places.set(node.children[0]!, { siblings: blocks, hasLists: node.children.length > 1 })
-    } else if (isLine(node) && node.name !== 'pre') {
-      lines.push(node)
-      places.set(node, { siblings: blocks, hasLists: false })
-    }
-  }
-  return lines
 }
 
 /** Where the lines of the former page are on one side, and which of them it has broken or joined. */

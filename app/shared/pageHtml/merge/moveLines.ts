@@ -1,11 +1,9 @@
 import { alignBlocks } from './alignBlocks'
-import { htmlOf, isBlank, isContainer, isLine, readElements, type PageElement, type PageNode } from './elements'
+import { htmlOf, isBlank, isContainer, readElements, type PageElement, type PageNode } from './elements'
+import { listLines, type Lines } from './listLines'
 import { mergeLines } from './mergeLines'
 
 type Blocks = readonly PageNode[]
-
-/** In their order, each with the names of the elements in which it stands. */
-type Lines = ReadonlyMap<PageElement, string>
 
 interface Version {
   line: PageElement
@@ -29,16 +27,6 @@ export function withMovedLines(pages: readonly Blocks[], onSameWords: () => void
   return joined.size > 0 ? pages.map(blocks => withWords(blocks, joined)) : pages
 }
 
-/** Without code, which keeps its blanks and line breaks. */
-function listLines(blocks: Blocks, place = '', lines = new Map<PageElement, string>()): Lines {
-  for (const node of blocks) {
-    if (typeof node === 'string') continue
-    if (isContainer(node)) listLines(node.children, `${place} ${node.name}`, lines)
-    else if (isLine(node) && node.name !== 'pre') lines.set(node, place)
-  }
-  return lines
-}
-
 /** What one side made of the lines of `base`. One that was moved is known by its words. */
 function findVersions(base: Lines, side: Lines): Map<PageElement, Version> {
   const { versions, insertions } = alignBlocks([...base.keys()], [...side.keys()])
@@ -46,9 +34,9 @@ function findVersions(base: Lines, side: Lines): Map<PageElement, Version> {
   const others = new Set([...versions, ...inserted])
   const unchanged = [...side.keys()].filter(line => !others.has(line)).values()
   const found = new Map<PageElement, Version>()
-  for (const [at, [line, place]] of [...base].entries()) {
+  for (const [at, [line, { within }]] of [...base].entries()) {
     const version = versions[at] === line ? unchanged.next().value : (versions[at] as PageElement | null)
-    if (version) found.set(line, { line: version, isMoved: side.get(version) !== place })
+    if (version) found.set(line, { line: version, isMoved: side.get(version)?.within !== within })
   }
   const removed = findByWords([...base.keys()].filter(line => !found.has(line)))
   const moved = findByWords(inserted)

@@ -2,6 +2,7 @@ import { partition, pick, sortBy, uniqBy } from 'lodash-es'
 import { joinContent } from '@/shared/pageHtml/merge/joinContent'
 import { attachmentPathBase, isNumberedName, lastSegment, readFileIdTime } from '@/shared/vaultFolder'
 import { bodyOf, idsOf, pathOf } from '../../base/Fields'
+import { hasOwnTime } from '../../base/hasOwnTime'
 import { completeSettings } from '../../base/settings'
 import { isInCloud, readMerged } from '../protocol/cloudStates'
 import { isSame, timeOf } from '../services/recordFields'
@@ -97,7 +98,7 @@ async function findSameImages(
       )
       // Many programs write several pictures at a time. One that was made in velnor can have got another name there.
       const [only, ...others] = same.filter(image => ![row, image].every(isFromFile))
-      const renamed = others.length === 0 && timeOf(row.createdAt) % 1000 !== 0 ? only : undefined
+      const renamed = others.length === 0 && hasOwnTime(timeOf(row.createdAt)) ? only : undefined
       const twin = same.find(image => fileNameOf(image) === fileNameOf(row)) ?? renamed
       if (!twin) return []
       // The later name counts. Where that is the arriving one, the file gets it too.
