@@ -271,6 +271,16 @@ test.each([
   },
   {
     keys: ['Delete'],
+    on: `<ul>${item(`<p>a|b</p><ul>${item(`<p>c</p><ul>${item(`<p>d|e</p><ul>${item('<p>f</p>')}</ul>`)}</ul>`, '<p>g</p>')}</ul>`)}</ul><p></p>`,
+    gives: `<ul>${item(`<p>ae</p><ul>${item('<p>f</p>', '<p>g</p>')}</ul>`)}</ul><p></p>`,
+  },
+  {
+    keys: ['Delete'],
+    on: `<ul>${item('<p>|a</p>', `<p>b</p><ul>${item(`<p>c</p><ul>${item('[x] d|e')}</ul>`, '<p>f</p>')}</ul>`)}</ul><p></p>`,
+    gives: `<ul>${item(`[x] e<ul>${item('<p>f</p>')}</ul>`)}</ul><p></p>`,
+  },
+  {
+    keys: ['Delete'],
     on: `<p>a|</p><ul>${item(`<p>b</p><ol>${item('<p>c</p>')}</ol>`, '<p>d</p>')}</ul><p></p>`,
     gives: `<p>ab</p><ol>${item('<p>c</p>')}</ol><ul>${item('<p>d</p>')}</ul><p></p>`,
   },

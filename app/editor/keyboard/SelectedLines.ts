@@ -1,9 +1,10 @@
 import { Extension, type Editor } from '@tiptap/core'
-import { Fragment } from '@tiptap/pm/model'
+import { Fragment, type Node, type ResolvedPos } from '@tiptap/pm/model'
 import { Plugin, PluginKey, Selection, TextSelection, type EditorState, type Transaction } from '@tiptap/pm/state'
 import { ReplaceStep } from '@tiptap/pm/transform'
 import type { EditorView } from '@tiptap/pm/view'
 import { isInList } from '../lists/insertBesideList'
+import { isWriting } from '../lists/JoinedLists'
 import { removeFirstItem } from '../lists/joinLines'
 import { pressKey } from './PlainKeys'
 
@@ -19,10 +20,14 @@ export const SelectedLines = Extension.create({
     new Plugin({
       key: new PluginKey('selectedLines'),
       props: { handleTextInput: stayBehindText },
-      appendTransaction: (transactions, before, after) =>
-        leaveEmptyLine(transactions, before, after) ??
-        leaveNoEmptyItem(transactions, before, after) ??
-        stayWhereItBegan(transactions, before, after),
+      appendTransaction(transactions, before, after) {
+        if (!hasLines(before.selection) || !transactions.every(isWriting)) return null
+        return (
+          leaveEmptyLine(transactions, before, after) ??
+          leaveNoEmptyItems(transactions, before, after) ??
+          stayWhereItBegan(transactions, before, after)
+        )
+      },
     }),
   ],
 })
@@ -64,9 +69,8 @@ function leaveEmptyLine(
   { doc, selection }: EditorState,
   { selection: caret, tr }: EditorState,
 ): Transaction | null {
-  const [step, ...others] = transactions.flatMap(({ steps }) => steps)
-  const isDeletion = step instanceof ReplaceStep && others.length === 0 && step.slice.size === 0
-  if (!isDeletion || !hasLines(selection) || caret.$from.parent.content.size === 0) return null
+  const step = findDeletion(transactions)
+  if (!step || caret.$from.parent.content.size === 0) return null
   const { $from, $to } = selection
   if (step.from >= $from.pos || $to.parentOffset < $to.parent.content.size) return null
 
@@ -79,26 +83,45 @@ function leaveEmptyLine(
 }
 
 /**
- * When a selection ends in a list, the rest of its last line joins the line where the selection began. The engine leaves
- * an empty item for the lists that were nested there.
+ * When a selection ends in a list, the rest of its last line joins the line where the selection began, or takes its
+ * place. For each item around the last line the engine leaves an empty one, to hold what is nested there.
  */
-function leaveNoEmptyItem(
+function leaveNoEmptyItems(
   transactions: readonly Transaction[],
   { doc: docBefore, selection }: EditorState,
-  { doc, selection: caret, tr }: EditorState,
+  { selection: caret, tr }: EditorState,
 ): Transaction | null {
-  const { $to } = selection
-  const isReplaced = hasLines(selection) && caret.empty && transactions.some(({ docChanged }) => docChanged)
-  if (!isReplaced || !isInList($to) || $to.parent.content.size === 0 || caret.$from.depth === 0) return null
-  const end = caret.$from.after()
-  const $line = Selection.findFrom(doc.resolve(end), 1, true)?.$from
-  const isFirstBelow = $line && isInList($line) && $line.before(-2) === end && $line.parent.content.size === 0
-  if (!isFirstBelow || $line.node(-1).childCount === 1) return null
-  let wasThere = false
-  docBefore.nodesBetween($to.pos, docBefore.content.size, node => void (wasThere ||= node === $line.node(-1)))
-  if (wasThere) return null
-  removeFirstItem(tr, $line)
-  return tr
+  const { $from, $to } = selection
+  const isReplaced = caret.empty && transactions.some(({ docChanged }) => docChanged)
+  if (!isReplaced || !isInList($to) || caret.$from.depth === 0) return null
+  const known = new Set<Node>()
+  docBefore.descendants(node => void (node.isTextblock && known.add(node)))
+  const isLeft = ($line: ResolvedPos) => $line.parent.content.size === 0 && !known.has($line.parent)
+
+  if ($from.parentOffset === 0 && caret.$from.parentOffset === 0) moveIntoEmptyItem(tr, isLeft)
+  for (;;) {
+    const end = tr.selection.$from.after()
+    const $line = Selection.findFrom(tr.doc.resolve(end), 1, true)?.$from
+    const isFirstBelow = $line && isInList($line) && $line.before(-2) === end
+    if (!isFirstBelow || !isLeft($line)) return tr.docChanged ? tr : null
+    removeFirstItem(tr, $line)
+  }
+}
+
+/** Moves the line at the caret into the outermost of the empty items that were left around it. */
+function moveIntoEmptyItem(transaction: Transaction, isLeft: ($line: ResolvedPos) => boolean): void {
+  const { $from } = transaction.selection
+  let outermost: number | null = null
+  for (let depth = $from.depth - 1; $from.node(depth - 2)?.type.name === 'listItem'; depth -= 2) {
+    const start = $from.start(depth - 2)
+    const isFirst = $from.index(depth - 1) === 0 && $from.index(depth - 2) === 1
+    if (!isFirst || !isLeft(transaction.doc.resolve(start + 1))) break
+    outermost = start
+  }
+  if (outermost === null) return
+  removeFirstItem(transaction, $from)
+  transaction.replaceWith(outermost, outermost + 2, $from.parent)
+  transaction.setSelection(TextSelection.create(transaction.doc, outermost + 1 + $from.parentOffset))
 }
 
 /**
@@ -110,11 +133,15 @@ function stayWhereItBegan(
   { selection }: EditorState,
   { doc, selection: caret, tr }: EditorState,
 ): Transaction | null {
-  const [step, ...others] = transactions.flatMap(({ steps }) => steps)
-  const isDeletion = step instanceof ReplaceStep && others.length === 0 && step.slice.size === 0
-  if (!isDeletion || !hasLines(selection) || selection.$from.parentOffset === 0 || !caret.empty) return null
+  if (!findDeletion(transactions) || selection.$from.parentOffset === 0 || !caret.empty) return null
   const $start = doc.resolve(selection.from)
   return caret.from > $start.pos && $start.parent.isTextblock ? tr.setSelection(TextSelection.near($start)) : null
+}
+
+/** The only step of the transactions, if it removes something and puts nothing in its place. */
+function findDeletion(transactions: readonly Transaction[]): ReplaceStep | null {
+  const [step, ...others] = transactions.flatMap(({ steps }) => steps)
+  return step instanceof ReplaceStep && others.length === 0 && step.slice.size === 0 ? step : null
 }
 
 function hasLines(selection: Selection): boolean {

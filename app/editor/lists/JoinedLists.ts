@@ -32,7 +32,7 @@ function joinLists(transactions: readonly Transaction[], before: EditorState, { 
  * Whether the change was made by the person just now: not undone, not made elsewhere, and not marked by
  * `MAKES_OWN_LIST`.
  */
-function isWriting(transaction: Transaction): boolean {
+export function isWriting(transaction: Transaction): boolean {
   const cause = (transaction.getMeta('appendedTransaction') as Transaction | undefined) ?? transaction
   if (cause.getMeta(MAKES_OWN_LIST)) return false
   return !isHistoryTransaction(transaction) && transaction.getMeta('addToHistory') !== false
