@@ -43,20 +43,33 @@ export function prepareConverters({ context, vault }: ImportTools): void {
 
 export async function indexPages({ context, vault }: ImportTools, pages: PageFile[]): Promise<void> {
   const vaultId = vault.id
-  const entity = pages.map(({ id, entry }) => ({ id, vaultId, title: entry.name, filepath: entry.filepath }))
+  const entity = pages.map(page => toHead(vaultId, page))
   await context.invoke('utils', 'utils index entity', { vaultId, type: EntityType.DOCUMENT, entity })
 }
 
+function toHead(vaultId: string, { id, entry }: PageFile) {
+  return { id, vaultId, title: entry.name, filepath: entry.filepath }
+}
+
 async function addPages(tools: ImportTools, files: PageFile[]): Promise<void> {
-  const promised = await PromisedIds.read(tools.context.$deviceService.Documents.database(tools.vault.id))
+  const { id: vaultId } = tools.vault
+  const { Documents } = tools.context.$deviceService
+  const promised = await PromisedIds.read(Documents.database(vaultId))
   const pages = await promised.promise(files)
+  Documents.indexes.expect(pages.map(page => toHead(vaultId, page)))
   // Pages link to each other, so all must be known before the first is converted.
   await indexPages(tools, pages)
   const copiedTasks = new CopiedTasks(tools)
-  await readAhead(tools, pages, async read => {
-    await storeNewPages(tools, read, copiedTasks)
-    promised.strikeOut(read.map(({ page }) => page))
-  })
+  try {
+    await readAhead(tools, pages, async read => {
+      await storeNewPages(tools, read, copiedTasks)
+      promised.strikeOut(read.map(({ page }) => page))
+    })
+  } finally {
+    const stored = new Set(await Documents.table(vaultId).listKeys())
+    const missing = pages.flatMap(({ id }) => (stored.has(id) ? [] : id))
+    Documents.indexes.giveUp(vaultId, missing)
+  }
   await promised.save()
 }
 

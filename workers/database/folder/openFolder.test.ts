@@ -68,6 +68,21 @@ test('a folder is loaded: pages, folders, days, archived pages, and links among 
   expect(await application.window.list(disk.id, 'images')).toMatchObject([{ filepath: disk.in('Notes/photo.png') }])
 })
 
+test('the search knows each new page before its text is read, so that nobody makes a second one', async () => {
+  disk.put('Plan.md', 'See [[Trip]]')
+  writeFileSync(disk.in('Latin.md'), Buffer.from('caf\u00e9', 'latin1'))
+  application = await FolderApplication.open(disk)
+  await load()
+  const told = application.window.sent.map(({ to }) => to)
+  const heads = 'searchService search index heads'
+  expect(told.indexOf(heads)).toBeLessThan(told.indexOf('utils utils import md'))
+  const [{ entity }] = application.window.sentTo(heads) as [{ entity: { id: string; title: string }[] }]
+  const [page] = await application.pages()
+  expect(entity.find(({ title }) => title === 'Plan')?.id).toBe(page?.id)
+  const { id } = entity.find(({ title }) => title === 'Latin')!
+  expect(application.window.sentTo('searchService search remove')).toMatchObject([{ entity: { id } }])
+})
+
 const plan = 'First the garden,\nthen the roof,\nand last of all the gate.'
 
 describe('what others do while the vault is open', () => {

@@ -91,6 +91,18 @@ export class RecordIndexes<Row extends { id: string }> {
     await context.invoke('searchService', 'search index heads', { index, entity })
   }
 
+  /** Names of records that are about to be stored. Who looks for one finds it already, and makes no second one. */
+  expect(entity: (CommonFields & { title: string })[]): void {
+    const { searchIndex: index, context } = this.repository
+    if (index) context.emit('searchService', 'search index heads', { index, entity })
+  }
+
+  /** Of expected records, those that could not be stored. */
+  giveUp(vaultId: string, ids: readonly string[]): void {
+    const { searchIndex: index } = this.repository
+    for (const id of index ? ids : []) this.searchBatch.remove({ vaultId, index: index!, entity: { id, vaultId } })
+  }
+
   /** The titles of sealed pages are sealed together with their texts, so these have to be read. */
   private async listWithoutTexts(vaultId: string): Promise<{ id: string }[]> {
     const { repository } = this
