@@ -1,3 +1,4 @@
+import { renameSync } from 'node:fs'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { startBackend, type BackendProcess } from '../harness/startBackend'
 import { Device, hastenRetries, patiently, vaultId, type Row } from './Device'
@@ -435,3 +436,34 @@ test('after a backup is put back, a picture is sent although its file is just ge
   devices.push(tablet)
   await expect.poll(() => tablet.files()['ship.png'], patiently).toBe('bytes')
 }, 90_000)
+
+test.each(['plain', 'encrypted'])(
+  'after a backup is put back, a picture of the %s vault whose disk is away is sent when that is there again',
+  async kind => {
+    const account = await backend.register()
+    const laptop = await Device.join(backend, account, { hasFolder: true })
+    devices.push(laptop)
+    if (kind === 'encrypted') await laptop.enableEncryption()
+    await laptop.save('documents', page('trip'))
+    await laptop.synced()
+    const putBack = await backend.backUp()
+    const phone = await Device.join(backend, account)
+    devices.push(phone)
+    await phone.save('images', { id: 'photo', name: 'tram', ext: 'png', entityId: 'trip', data: btoa('bytes') })
+    await expect.poll(() => laptop.files()['tram.png'], patiently).toBe('bytes')
+    for (const { line } of devices) line.cut()
+
+    const elsewhere = `${laptop.folder} elsewhere`
+    renameSync(laptop.folder, elsewhere)
+    await putBack()
+    laptop.line.mend()
+    await expect.poll(async () => (await laptop.get('images', 'photo'))?.['remoteUri'], patiently).toBeNull()
+    renameSync(elsewhere, laptop.folder)
+    const [vault] = await laptop.window.list('', 'vaults')
+    await laptop.window.ask('database load vault changes', { payload: vault })
+    const tablet = await Device.join(backend, account, { hasFolder: true })
+    devices.push(tablet)
+    await expect.poll(() => tablet.files()['tram.png'], patiently).toBe('bytes')
+  },
+  90_000,
+)

@@ -11,6 +11,7 @@ import { isJoined, noteJoined } from '../folder/joinedFolder'
 import { filedRepositories, settleOwedWrites } from '../folder/settleOwedWrites'
 import { readStoredFiles } from '../folder/StoredFiles'
 import { reportUnlessClosed } from '../layer/errors'
+import { sendLateBytes } from '../sync/push/sendLateBytes'
 
 /** As many changes at once come from an unpacked archive or a checkout, not from somebody who is writing. */
 const MANY = 50
@@ -110,6 +111,7 @@ export class FolderKeeper {
       await this.context.invoke('deviceService', 'vault:markFilled', { id })
     }
     await this.context.$deviceService.Images.placeAgain(id)
+    if (vault.type === 'remote') await sendLateBytes(this.context, id)
     return true
   }
 

@@ -18,9 +18,11 @@ export async function noteOutcomes(session: Session, service: SyncableService, o
   const taken = outcomes.filter(isSuccess)
   await noteSeen(syncContext, taken.at(-1)?.start ?? 0)
 
-  const addressed = taken.flatMap(({ sending: { key, data, body }, answer }) => {
+  const addressed = taken.flatMap(({ sending: { key, obj, data, body }, answer }) => {
     const mods = { remoteUri: answer?.['remoteUri'], hasSealedBytes: body['hasSealedBytes'] }
-    return data ? { type: ChangeType.UPDATE, table, key, mods } : []
+    // The cloud has lost the bytes, and the disk with the file is away. They are sent when it is back (`sendLateBytes`).
+    const isLate = answer?.['remoteUri'] === null && obj?.['isOnDisk']
+    return data || isLate ? { type: ChangeType.UPDATE, table, key, mods } : []
   })
   if (addressed.length === 0) await storeCloudStates(database, states)
   else {
