@@ -191,6 +191,11 @@ test.each([
   { keys: ['Enter'], on: `<ul>${item('[x] |a')}</ul><p></p>`, gives: `<ul>${item('[ ] ', '[x] a')}</ul><p></p>` },
   {
     keys: ['Enter'],
+    on: `<ul>${item('[ ] |', '[ ] a|', '[ ] b')}</ul><p></p>`,
+    gives: `<ul>${item('[ ] ', '[ ] ', '[ ] b')}</ul><p></p>`,
+  },
+  {
+    keys: ['Enter'],
     on: `<ul>${item('[ ] |a')}</ul><p>b|c</p><p></p>`,
     gives: `<ul>${item('[ ] ', '[ ] c')}</ul><p></p>`,
   },
@@ -367,6 +372,11 @@ test.each([
     keys: ['Enter', 'Enter', '"x"'],
     on: '<blockquote><p>a|</p><p>b</p></blockquote><p></p>',
     gives: '<blockquote><p>a</p></blockquote><p>x</p><blockquote><p>b</p></blockquote><p></p>',
+  },
+  {
+    keys: ['Backspace'],
+    on: '<blockquote><p>a</p><p>|b</p><p>c</p></blockquote><p></p>',
+    gives: '<blockquote><p>ab</p><p>c</p></blockquote><p></p>',
   },
   { keys: ['Backspace'], on: '<h1>|a</h1><p></p>', gives: '<p>a</p><p></p>' },
   { keys: ['Enter', '"b"'], on: '<p><strong>a|</strong></p>', gives: '<p><strong>a</strong></p><p>b</p>' },

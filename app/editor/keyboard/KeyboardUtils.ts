@@ -44,7 +44,7 @@ export function createKeyboardUtils(context: EditorContext) {
       const { editor } = this
       return {
         Enter: () => answerInQuote(editor),
-        Backspace: () => joinListAbove(editor) || enterBlock(editor, -1),
+        Backspace: () => joinListAbove(editor) || joinInQuote(editor) || enterBlock(editor, -1),
         Delete: () => joinListBelow(editor) || enterBlock(editor, 1),
         'Alt-Shift-ArrowUp': () => moveBlock(editor, 'up'),
         'Alt-Shift-ArrowDown': () => moveBlock(editor, 'down'),
@@ -107,6 +107,19 @@ function answerInQuote(editor: Editor): boolean {
   const { empty, $from } = editor.state.selection
   const isEmptyLine = empty && $from.parent.type.name === 'paragraph' && $from.parent.content.size === 0
   return isEmptyLine && $from.node(-1).type.name === 'blockquote' && editor.commands.lift('blockquote')
+}
+
+/**
+ * Backspace at the start of a line in a quote joins it with the line above. The engine would take it out and split the
+ * quote. Only an empty last line leaves the quote.
+ */
+function joinInQuote(editor: Editor): boolean {
+  const { empty, $from } = editor.state.selection
+  const quote = $from.node(-1)
+  if (!empty || $from.parentOffset > 0 || quote?.type.name !== 'blockquote') return false
+  const above = quote.maybeChild($from.index(-1) - 1)
+  const leaves = $from.parent.content.size === 0 && $from.parent === quote.lastChild
+  return above?.type === $from.parent.type && !leaves && editor.commands.joinBackward()
 }
 
 /**

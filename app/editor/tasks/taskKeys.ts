@@ -14,8 +14,9 @@ const DEPTH_IN_TOP_LIST = 3
 
 /** Whether the caret is in an empty task of a list that is not nested. */
 export function isEmptyInTopList({ state }: Editor): boolean {
-  const { parent, depth } = state.selection.$from
-  return parent.type.name === TASK_NODE && parent.content.size === 0 && depth === DEPTH_IN_TOP_LIST
+  const { empty, $from } = state.selection
+  const { parent, depth } = $from
+  return empty && parent.type.name === TASK_NODE && parent.content.size === 0 && depth === DEPTH_IN_TOP_LIST
 }
 
 /** Shortcuts for a caret in a task. Elsewhere they return false, and the next extension gets the key. */
