@@ -41,6 +41,8 @@ export interface Written {
    * fetch the change.
    */
   isSettled?: boolean
+  /** The record says that it is published, and is not. It is of an encrypted vault, so its writer has to change that. */
+  isUnpublished?: boolean
 }
 
 export interface Span {
@@ -229,6 +231,7 @@ export class Records {
     const isShared = kind === 'documents' || kind === 'projects'
     const change = isShared ? this.publications.settle(scope, kind, record, before) : null
     if (!change) return written
+    if (record['sealProof']) return { ...written, isUnpublished: true }
     this.write(scope, kind, { ...record, ...change })
     return { ...written, isSettled: true }
   }

@@ -78,15 +78,15 @@ export class Publications {
 
   /**
    * Whatever is put into a published folder becomes public, and stops being so when it leaves. The backend sees to
-   * that, since the device that moves a page may not have heard that the folder is published. Sealed rows can only be
-   * changed by devices.
+   * that, since the device that moves a page may not have heard that the folder is published. In an encrypted vault the
+   * devices do.
    *
    * A record whose address belongs to another one, or to a deleted account, is not published, and must not say that it
    * is.
    */
   settle(scope: Scope, kind: SharedKind, record: StoredRecord, before?: StoredRecord): SharingChange | null {
-    if (record['sealProof']) return null
     if (isPublic(record) && !this.isOwn(scope, kind, record)) return { id: record.id, sharingUuid: null, sharing: null }
+    if (record['sealProof']) return null
     const [place, placeBefore] = [placeOf(kind, record), before ? placeOf(kind, before) : null]
     if (place === placeBefore) return null
     const [address, addressBefore] = [this.folderAddress(scope, place), this.folderAddress(scope, placeBefore)]

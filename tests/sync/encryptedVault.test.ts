@@ -214,3 +214,17 @@ test('a vault that leaves the cloud needs no keys any more', async () => {
     btoa(WORD),
   )
 })
+
+test('a page whose public address belongs to somebody else, such as a deleted account, is not published but sealed', async () => {
+  const laptop = await join()
+  await laptop.enableEncryption()
+  const former = await backend.register()
+  const request = (path: string, body: object) => former.http.request('POST', `/api/v1/${path}`, { body })
+  await request('vaults', { id: vaultId })
+  await request(`${vaultId}/documents`, { id: 'plan', sharingUuid: 'address' })
+  await laptop.save('documents', { id: 'plan', title: 'Plan', content: `<p>${WORD}</p>`, sharingUuid: 'address' })
+  await expect.poll(async () => (await laptop.get('documents', 'plan'))?.['sharingUuid'], patiently).toBeNull()
+  await laptop.synced()
+  expect(await listReadable()).toEqual([])
+  expect(await laptop.get('documents', 'plan')).toMatchObject({ content: `<p>${WORD}</p>` })
+})

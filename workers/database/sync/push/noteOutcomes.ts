@@ -1,5 +1,6 @@
 import { backendFull, tooLarge } from '@/shared/cloud/contract'
 import { ChangeType } from '@/shared/records'
+import { quietly } from '../../sharing/followFolder'
 import { recordKey } from '../changeSets/readChangesSince'
 import { CLOUD_STATES, makeGood, storeCloudStates, writeCloudStates, type CloudState } from '../protocol/cloudStates'
 import { CONFLICT, isFromBackend, isSuccess, NOT_FOUND } from '../protocol/replies'
@@ -36,6 +37,9 @@ export async function noteOutcomes(session: Session, service: SyncableService, o
     const revision = answer?.['revision']
     if (typeof revision === 'number') noteOwnRevision(syncContext, table, revision)
     syncContext.lastSyncTimestamp[table] = Math.max(Date.now(), timeOf(sending.obj?.updatedAt))
+    // As long as it says that it is published, it is not sealed.
+    if (answer?.['isUnpublished'])
+      await service.indexedDB.save(session.vaultId, { id: sending.key, sharingUuid: null, sharing: null }, quietly)
     await service.onComplete?.(sending).catch((error: unknown) => {
       console.error(`What follows the sending of ${table}/${sending.key} failed`, error)
     })
