@@ -1,51 +1,125 @@
 import { diffLists } from '../../diffLists'
-import { alignBlocks, wordsOf } from './alignBlocks'
+import { wordsOf } from './alignBlocks'
+import { findCuts, type Cuts } from './cutWords'
 import {
   htmlOf,
   isContainer,
   isLine,
   isTask,
   openingOf,
+  partsOf,
   readElements,
   type PageElement,
   type PageNode,
 } from './elements'
+import { groupLines, type Group } from './groupLines'
 import { joinRuns } from './joinRuns'
-import { mergeLines, saysLine } from './mergeLines'
+import { alignLines, followWords, isText, isWithinSame, type Match } from './matchLines'
+import { mergeLines, saysLine, writeWords, type Word } from './mergeLines'
+import { mergeParts } from './mergeParts'
+import { listLines, writeLines, type PageLine } from './pageLines'
+import { Places, type Outcome } from './Places'
 import { samePicture } from './samePicture'
 
 type Blocks = readonly PageNode[]
 
-/** Joins what both sides made of the blocks of a page, or of those in a list, a quote or a table. */
+/** Joins what both sides made of the blocks of a page, or of those in a table or one of its cells. */
 export function mergeBlocks(base: Blocks, ours: Blocks, theirs: Blocks, onSameWords: () => void): PageNode[] {
-  const [our, their] = [alignBlocks(base, ours), alignBlocks(base, theirs)]
-  return our.insertions.flatMap((inserted, place) => [
-    ...joinInsertions(inserted, their.insertions[place]!),
-    ...(place < base.length ? mergeBlock(base[place]!, our.versions[place]!, their.versions[place]!, onSameWords) : []),
-  ])
+  const former = listLines(base)
+  const our = listLines(ours, former.length + 1)
+  const their = listLines(theirs, former.length + our.length + 2)
+  const aligned = [our, their].map(lines => alignLines(former, lines)) as [Match, Match]
+  const changed = [aligned.flatMap(({ changed }) => changed[0]), ...aligned.map(({ changed }) => changed[1])]
+  const cuts = findCuts(changed.map(lines => lines.map(({ node }) => node).filter(isText)))
+  const matches = aligned.map(match => followWords(match, cuts)) as [Match, Match]
+
+  const places = new Places([our, their], matches)
+  for (const group of groupLines(matches)) places.settle(group, mergeGroup(group, matches, cuts, onSameWords))
+  const isNew = (line: PageLine) => !matches.some(({ owners }) => owners.has(line))
+  return writeLines(places.list((ours, theirs) => joinInsertions(ours, theirs, isNew)))
 }
 
-/** A block that one side changed and the other removed stays. If two changes cannot be joined, both versions stay. */
-function mergeBlock(
-  base: PageNode,
-  ours: PageNode | null,
-  theirs: PageNode | null,
+/** Null when all of these lines were removed. A line that one side changed and the other removed stays. */
+function mergeGroup(
+  group: Group,
+  matches: readonly [Match, Match],
+  cuts: Cuts,
   onSameWords: () => void,
-): PageNode[] {
-  const isSame = (one: PageNode | null, other: PageNode | null) =>
-    one === other || (one && htmlOf(one)) === (other && htmlOf(other))
-  if (isSame(ours, base)) return theirs ? [theirs] : []
-  if (isSame(theirs, base) || isSame(ours, theirs)) return ours ? [ours] : []
-  if (!ours || !theirs) return [ours ?? theirs!]
+): Outcome | null {
+  const { base, sides, isBuilt } = group
+  if (sides[0].length === 0 || sides[1].length === 0) {
+    const winner = sides[0].length > 0 ? 0 : 1
+    return isSameText(base, sides[winner]) ? null : { winner, lines: [] }
+  }
+  const winner = isBuilt[0] || !isBuilt[1] ? 0 : 1
+  const [own, other] = winner === 0 ? sides : [sides[1], sides[0]]
+  if (base.length === 1 && own.length === 1 && other.length === 1) {
+    const nodes = mergeBlock(base[0]!.node, sides[0][0]!.node, sides[1][0]!.node, onSameWords)
+    return {
+      winner,
+      lines: [[own[0]!, nodes.map(node => ({ ...findList(node, base[0]!, own[0]!, other[0]!), node }))]],
+    }
+  }
+  // What only one side has changed needs no help.
+  if (!isBuilt[1 - winner] && base.every((line, at) => htmlOf(line.node) === htmlOf(other[at]!.node)))
+    return { winner, lines: [] }
+  const lines = [...mergeParts(group, matches, winner, cuts, onSameWords)].map(([line, parts]) => {
+    const former = base.find(former => matches[winner].versions.get(former) === line)
+    const version = former && matches[winner === 0 ? 1 : 0].versions.get(former)
+    const present = (version && mergeForm(former, line, version)) ?? line
+    return [line, parts.map((part, at) => withWords(at === 0 ? present : partOf(line, part.line), part.words))] as const
+  })
+  return { winner, lines }
+}
 
+/** Of a single line its form counts, too. */
+function isSameText(base: readonly PageLine[], lines: readonly PageLine[]): boolean {
+  const isOne = base.length === 1 && lines.length === 1
+  const [before, after] = [base, lines].map(all =>
+    all.flatMap(({ node }) => (isOne ? htmlOf(node) : partsOf(node))).join(' '),
+  )
+  return before === after
+}
+
+function withWords(line: PageLine, words: readonly Word[]): PageLine {
+  return { ...line, node: { ...(line.node as PageElement), children: readElements(writeWords(words)) } }
+}
+
+/** What the other side has broken off from a line stands behind it. */
+function partOf(line: PageLine, { node }: PageLine): PageLine {
+  return { ...line, node: canStand(node, line) ? node : paragraph }
+}
+
+const paragraph: PageElement = { name: 'p', attributes: new Map(), children: [] }
+
+/** A task stands in a list, and a heading doesn't. */
+function canStand(node: PageNode, { within }: PageLine): boolean {
+  const isItem = /^[uo]l$/.test(within.at(-1)?.name ?? '')
+  return isItem ? typeof node === 'object' && (node.name === 'p' || isTask(node)) : !isTask(node)
+}
+
+function mergeForm(base: PageLine, line: PageLine, other: PageLine): PageLine | null {
+  const formOf = ({ node }: PageLine): PageElement => ({ ...(node as PageElement), children: [] })
+  const node = mergeElement(formOf(base), formOf(line), formOf(other))
+  return node && { ...findList(node, base, line, other), node }
+}
+
+/** The line with the lists in which it is to stand. */
+function findList(node: PageNode, base: PageLine, line: PageLine, other: PageLine): PageLine {
+  const chosen = isWithinSame(base, line) && !isWithinSame(base, other) ? other : line
+  return [chosen, line].find(line => canStand(node, line)) ?? other
+}
+
+/** If two changes cannot be joined, both versions stay. */
+function mergeBlock(base: PageNode, ours: PageNode, theirs: PageNode, onSameWords: () => void): PageNode[] {
+  const isSame = (one: PageNode, other: PageNode) => one === other || htmlOf(one) === htmlOf(other)
+  if (isSame(ours, base)) return [theirs]
+  if (isSame(theirs, base) || isSame(ours, theirs)) return [ours]
   const areElements = typeof base === 'object' && typeof ours === 'object' && typeof theirs === 'object'
   const merged = areElements ? mergeElement(base, ours, theirs, onSameWords) : null
-  if (!merged) {
-    onSameWords()
-    return [ours, theirs]
-  }
-  // A list is empty when each side removed the items that the other kept.
-  return isContainer(merged) && !merged.children.length && !/^t[dh]$/.test(merged.name) ? [] : [merged]
+  if (merged) return [merged]
+  onSameWords()
+  return [ours, theirs]
 }
 
 /**
@@ -59,8 +133,11 @@ export function mergeElement(
   onSameWords = () => {},
 ): PageElement | null {
   const all = [base, ours, theirs]
-  const name = pick(base.name, ours.name, theirs.name)
-  const attributes = mergeAttributes(base, ours, theirs)
+  const areLines = all.every(element => isLine(element) && element.name !== 'pre')
+  const name = pick(base.name, ours.name, theirs.name) ?? (areLines ? ours.name : null)
+  // What is no task any more has neither tick nor date.
+  const isForm = isTask(ours) === isTask(theirs)
+  const attributes = isForm ? mergeAttributes(base, ours, theirs) : (ours.name === name ? ours : theirs).attributes
   if (!name || !attributes || new Set(all.map(kindOf)).size > 1) return null
 
   if (isLine(base)) {
@@ -71,9 +148,6 @@ export function mergeElement(
     }
   }
   const children = mergeBlocks(base.children, ours.children, theirs.children, onSameWords)
-  const isList = (node: PageNode) => typeof node === 'object' && kindOf(node) === 'list'
-  // An item is one line and the lists below it.
-  if (name === 'li' && !children.every((child, at) => isList(child) === at > 0)) return null
   return isContainer(base) || children.length <= 1 ? { name, attributes, children } : null
 }
 
@@ -88,8 +162,9 @@ function mergeAttributes(base: PageElement, ours: PageElement, theirs: PageEleme
   const keys = new Set([...ours.attributes.keys(), ...theirs.attributes.keys()])
   for (const key of isTask(ours) || isTask(theirs) ? new Set([...taskAttributes, ...keys]) : keys) {
     const [former = '', our = '', their = ''] = [base, ours, theirs].map(({ attributes }) => attributes.get(key))
-    // If both changed the width of a column, ours counts. That is not worth a second table.
-    const value = pick(former, our, their) ?? (isContainer(base) || key === 'data-id' ? our : null)
+    // If both changed the width of a column, or made a task of a line, ours counts. That is not worth a second one.
+    const isNew = key === 'id' || key === 'completed' ? !former : key === 'data-id'
+    const value = pick(former, our, their) ?? (isContainer(base) || isNew ? our : null)
     if (value === null) return null
     if (value) merged.set(key, value)
   }
@@ -109,12 +184,20 @@ function pick(base: string, ours: string, theirs: string): string | null {
  * Joins what both sides inserted at one place. What both have stays once, and so does a line that one of them has
  * written on: "Oslo" and "Oslo in May".
  */
-function joinInsertions(ours: Blocks, theirs: Blocks): Blocks {
-  if (!ours.length || !theirs.length) return ours.length ? ours : theirs
-  const joined: Blocks[] = []
+function joinInsertions(
+  ours: readonly PageLine[],
+  theirs: readonly PageLine[],
+  isNew: (line: PageLine) => boolean,
+): PageLine[] {
+  const joined: PageLine[][] = []
   let next = 0
-  for (const { from, to, newFrom, newTo } of diffLists(ours.map(htmlOf), theirs.map(htmlOf))) {
-    joined.push(ours.slice(next, from), joinRuns(ours.slice(from, to), theirs.slice(newFrom, newTo), findLonger))
+  const join = (our: PageLine, their: PageLine): PageLine | null => {
+    const longer = isNew(their) ? findLonger(our.node, their.node) : null
+    return longer === their.node ? their : longer ? { ...our, node: longer } : null
+  }
+  const [our, their] = [ours, theirs].map(lines => lines.map(({ node }) => htmlOf(node))) as [string[], string[]]
+  for (const { from, to, newFrom, newTo } of diffLists(our, their)) {
+    joined.push(ours.slice(next, from), joinRuns(ours.slice(from, to), theirs.slice(newFrom, newTo), join))
     next = to
   }
   return [...joined, ours.slice(next)].flat()

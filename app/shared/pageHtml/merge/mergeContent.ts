@@ -1,10 +1,8 @@
 import { createId } from '../../createId'
 import type { PageHtml } from '../../records'
-import { withSameBreaks } from './breakLines'
 import { htmlOf, isContainer, isTask, readElements, taskIdOf, type PageElement, type PageNode } from './elements'
 import { withEachPictureOnce, withSamePictures } from './joinPictures'
-import { mergeBlocks, mergeElement } from './mergeBlocks'
-import { withMovedLines } from './moveLines'
+import { mergeBlocks } from './mergeBlocks'
 
 type Blocks = readonly PageNode[]
 type Tasks = Map<string | undefined, PageElement>
@@ -17,8 +15,9 @@ type Tasks = Map<string | undefined, PageElement>
  * changed the same words, both versions stay: a person can remove what is too much, but nobody can bring back what was
  * lost.
  *
- * Lines that one side has moved are joined first (`withMovedLines`), then tasks by their ids, and then blocks
- * (`mergeBlocks`). Within a line its words are joined (`mergeLines`).
+ * A page is joined as a row of lines (`listLines`), in which lists are only a property of each. For each line of `base`
+ * both sides are searched for its words (`matchLines`), wherever they went. So a line stands there once, also where one
+ * person broke, joined, moved or indented it while another wrote in it.
  * `onSameWords` is called when both have changed the same words.
  */
 export function mergeContent(base: PageHtml, ours: PageHtml, theirs: PageHtml, onSameWords = () => {}): PageHtml {
@@ -26,24 +25,8 @@ export function mergeContent(base: PageHtml, ours: PageHtml, theirs: PageHtml, o
   if (ours === base) return theirs
   const former = readElements(base)
   const sides = withSamePictures(readElements(ours), readElements(theirs), former)
-  const pages = withMovedLines(withSameBreaks([former, ...sides], onSameWords), onSameWords)
-  // All three pages get the joined tasks. A task that was moved here and ticked there is then only a moved one.
-  const tasks = mergeTasks(pages, onSameWords)
-  const [known, our, their] = pages.map(blocks => withTasks(blocks, tasks)) as [Blocks, Blocks, Blocks]
-  const merged = withEachPictureOnce(mergeBlocks(known, our, their, onSameWords), pages)
+  const merged = withEachPictureOnce(mergeBlocks(former, ...sides, onSameWords), [former, ...sides])
   return withEachTaskOnce(merged).map(htmlOf).join('') || '<p></p>'
-}
-
-function mergeTasks(pages: readonly Blocks[], onSameWords: () => void): Tasks {
-  const [tasks, ourTasks, theirTasks] = pages.map(findTasks) as [Tasks, Tasks, Tasks]
-  const merged: Tasks = new Map()
-  for (const [id, task] of tasks) {
-    const [our, their] = [ourTasks.get(id), theirTasks.get(id)]
-    if (!id || !our || !their || (htmlOf(our) === htmlOf(task) && htmlOf(their) === htmlOf(task))) continue
-    const joined = mergeElement(task, our, their, onSameWords)
-    if (joined) merged.set(id, joined)
-  }
-  return merged
 }
 
 /** The tasks by their ids. If two have the same id, nobody knows which is meant, and both are left out. */

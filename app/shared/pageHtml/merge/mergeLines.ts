@@ -2,7 +2,7 @@ import { diffLists, type Difference } from '../../diffLists'
 import { htmlOf, openingOf, readElements, type PageNode } from './elements'
 
 /** A word with its signs, the blanks between two words, or an element such as a link to a page. */
-interface Word {
+export interface Word {
   text: string
   /** The opening tags of its marks, such as "<strong>", from the outermost. */
   marks: readonly string[]
@@ -17,8 +17,11 @@ const markNames = /^(?:a|b|code|del|em|i|kbd|mark|s|span|strong|sub|sup|u)$/
  * "Phone Ada" is "Phone Ada today". A word that neither side changed gets the marks of both.
  */
 export function mergeLines(baseLine: Line, ourLine: Line, theirLine: Line, onSameWords: () => void): string {
-  const base = wordsOf(baseLine)
-  const sides = [new Side(base, wordsOf(ourLine)), new Side(base, wordsOf(theirLine))] as const
+  return writeWords(mergeWords(wordsOf(baseLine), wordsOf(ourLine), wordsOf(theirLine), onSameWords))
+}
+
+export function mergeWords(base: Word[], our: Word[], their: Word[], onSameWords: () => void): Word[] {
+  const sides = [new Side(base, our), new Side(base, their)] as const
   const [ours, theirs] = sides
   const merged: Word[][] = []
   for (let at = 0; at < base.length || ours.next || theirs.next;) {
@@ -31,7 +34,7 @@ export function mergeLines(baseLine: Line, ourLine: Line, theirLine: Line, onSam
       at = end
     }
   }
-  return writeWords(merged.flat())
+  return merged.flat()
 }
 
 /** Whether `line` says all that the other does, as "Oslo in May" does of "Oslo", or of "Oslo in Ma". */
@@ -61,9 +64,12 @@ export function sharedLine(ourLine: Line, theirLine: Line): PageNode[] {
 /** Stands for a line break among words. */
 export const LINE_BREAK = 'next-line'
 
+export function isBreak(word?: Word): boolean {
+  return word?.text.startsWith(`<${LINE_BREAK}`) ?? false
+}
+
 /** Blanks and line breaks go with the word behind them. By itself each would be the same as any other. */
-function findChanges(base: Word[], words: Word[]): Difference[] {
-  const isBreak = (word?: Word) => word?.text.startsWith(`<${LINE_BREAK}`)
+export function findChanges(base: Word[], words: Word[]): Difference[] {
   const [before, after] = [base, words].map(list =>
     list.map((word, at) => {
       const isBlank = !word.text.trim()
@@ -162,7 +168,7 @@ function mergeMarks(base: readonly string[], ours: readonly string[], theirs: re
   return [...kept, ...theirs.filter(mark => !base.includes(mark) && !names.includes(nameOf(mark)))]
 }
 
-function wordsOf(line: Line, marks: readonly string[] = []): Word[] {
+export function wordsOf(line: Line, marks: readonly string[] = []): Word[] {
   return line.flatMap(node => {
     // A number, a label or an address is one word, whatever signs it holds.
     if (typeof node === 'string') return (node.match(/\s|\S+/g) ?? []).map(text => ({ text, marks }))
@@ -175,7 +181,7 @@ function textsOf(words: Word[]): string[] {
   return words.map(({ text }) => text)
 }
 
-function writeWords(words: Word[]): string {
+export function writeWords(words: readonly Word[]): string {
   let html = ''
   const open: string[] = []
   for (const { text, marks } of [...words, { text: '', marks: [] as string[] }]) {
