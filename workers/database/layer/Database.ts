@@ -149,7 +149,7 @@ export class Database {
       listSingly: page => read(table => table.listSingly(page)),
       listByIndex: (index, values) => read(table => table.listByIndex(index, values)),
       listByPrefix: (index, prefix) => read(table => table.listByPrefix(index, prefix)),
-      listKeys: () => read(table => table.listKeys()),
+      listKeys: page => read(table => table.listKeys(page)),
       listIndexed: index => read(table => table.listIndexed(index)),
       count: () => read(table => table.count()),
       highestKey: () => read(table => table.highestKey()),

@@ -36,7 +36,7 @@ export interface TableReader<Row> {
   /** The values of an index with the keys of their rows, without the rows. */
   listIndexed(index: string): Promise<IndexEntry[]>
   /** In their order. */
-  listKeys(): Promise<IDBValidKey[]>
+  listKeys(page?: Page): Promise<IDBValidKey[]>
   count(): Promise<number>
   highestKey(): Promise<IDBValidKey | null>
 }
@@ -53,8 +53,7 @@ export class ReadableTable<Row> implements TableReader<Row> {
   }
 
   async getExisting(keys: readonly string[]): Promise<Row[]> {
-    const isMuchOfTheTable = keys.length >= MANY && keys.length * 10 > (await this.count())
-    const existing = isMuchOfTheTable ? await this.existingKeys(keys) : keys
+    const existing = keys.length < MANY ? keys : await this.withoutNew(keys)
     return (await this.getMany(existing)).filter(row => row !== null)
   }
 
@@ -62,8 +61,8 @@ export class ReadableTable<Row> implements TableReader<Row> {
     return wrap(this.store.getAll(rangeAbove(after), limit)) as Promise<Row[]>
   }
 
-  async listSingly({ after, limit }: Page): Promise<Row[]> {
-    const keys = await wrap(this.store.getAllKeys(rangeAbove(after), limit))
+  async listSingly(page: Page): Promise<Row[]> {
+    const keys = await this.listKeys(page)
     const requests = keys.map(key => this.store.get(key) as IDBRequest<Row>)
     // Requests are served in their order, and one that fails takes those behind it along.
     if (requests.length > 0) await wrap(requests.at(-1)!)
@@ -96,8 +95,8 @@ export class ReadableTable<Row> implements TableReader<Row> {
     })
   }
 
-  listKeys(): Promise<IDBValidKey[]> {
-    return wrap(this.store.getAllKeys())
+  listKeys({ after, limit }: Page = {}): Promise<IDBValidKey[]> {
+    return wrap(this.store.getAllKeys(rangeAbove(after), limit))
   }
 
   count(): Promise<number> {
@@ -108,10 +107,17 @@ export class ReadableTable<Row> implements TableReader<Row> {
     return (await wrap(this.store).openKeyCursor(null, 'prev'))?.key ?? null
   }
 
-  /** Finds the keys that are stored. One request for all keys is faster than one for each. */
-  private async existingKeys(keys: readonly string[]): Promise<string[]> {
-    const stored = new Set(await this.listKeys())
-    return keys.filter(key => stored.has(key))
+  /**
+   * One request for all keys is faster than one for each that is not stored. The browser looks at each row between the
+   * first and the last of them, so where there are very many it stops, and all keys stay.
+   */
+  private async withoutNew(keys: readonly string[]): Promise<readonly string[]> {
+    const [first, ...others] = keys.toSorted()
+    const most = keys.length * 10
+    const stored = await wrap(this.store.getAllKeys(IDBKeyRange.bound(first, others.at(-1)), most))
+    if (stored.length === most) return keys
+    const present = new Set(stored)
+    return keys.filter(key => present.has(key))
   }
 }
 

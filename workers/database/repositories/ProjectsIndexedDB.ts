@@ -3,6 +3,7 @@ import { EntityType, SearchIndex } from '@/shared/constants'
 import { keepChoice } from '@/shared/folderSharing'
 import { DatagramType } from '@/shared/encryption/DatagramType'
 import type { ChangeRecord, Folder, Image, SaveOptions, StoredDocument, Vault } from '@/shared/records'
+import { SharedWork } from '@/shared/timing'
 import { folderOf, folderPathBase, isInsideFolder, isShownFolder, type FolderWrite } from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields } from '../base/BaseIndexedDB'
 import { idsOf, pathOf } from '../base/Fields'
@@ -47,6 +48,7 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
   override contentKey = 'name'
   override searchIndex = SearchIndex.PROJECT
   override parserIndex = EntityType.FOLDER
+  private readonly askedAddresses = new SharedWork<string | null>()
   private readonly io = new ProjectDeviceIO(this.context)
   override writer = new DeviceEntityWriter<Folder, FolderWrite>(this.io, {
     serialize: folder => (folder.filepath ? folder : null),
@@ -113,6 +115,12 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
 
   override subprocessRemoteChanges(vaultId: string, change: ChangeRecord<Folder>): void {
     this.subprocessLocalChanges(vaultId, change)
+  }
+
+  /** The public address of a folder. Thousands of pages that arrive together ask for that of a few. */
+  addressOf(vaultId: string, folderId: string): Promise<string | null> {
+    const read = async () => (await this.table(vaultId).get(folderId))?.sharingUuid || null
+    return this.askedAddresses.run(`${vaultId}/${folderId}`, read)
   }
 
   /** Deletes the folder and all folders in it, and moves their pages to the archive. */

@@ -1,12 +1,11 @@
 import { settleSharing, type SharingChange } from '@/shared/folderSharing'
 import type { ChangeRecord, Folder, SaveOptions, StoredDocument } from '@/shared/records'
-import type { TableReader } from '../layer/Table'
 
 /** Like a change from the vault folder: the window and the cloud hear of it, and no file is written. */
 export const quietly = { writeToDevice: false, updatedAt: false }
 
 interface Folders {
-  table(vaultId: string): Pick<TableReader<Folder>, 'get'>
+  addressOf(vaultId: string, folderId: string): Promise<string | null>
 }
 interface PublishedTable {
   table(vaultId: string): { list(): Promise<(StoredDocument | Folder)[]> }
@@ -30,13 +29,15 @@ export async function followFolder(
   if (!isMoved && !isPublicTemplate && obj.sharingUuid === oldObj?.sharingUuid && obj.sharing === oldObj?.sharing)
     return
 
-  const address = await addressOf(folders, vaultId, place)
   // What a device gets from the cloud for the first time may have been withdrawn by an earlier version.
   const mayPublish = isMoved && (oldObj || typeof source !== 'number')
+  const isPrivate = !obj.sharingUuid && !obj.sharing
+  if (isPrivate && !mayPublish) return
+  const address = place && (await folders.addressOf(vaultId, place))
   if (address && !obj.sharingUuid && !mayPublish) return
-  if (!address && !obj.sharingUuid && !obj.sharing) return
-  const wasPublic = oldObj && isMoved ? Boolean(await addressOf(folders, vaultId, placeBefore)) : Boolean(address)
-  await save(repository, vaultId, settleSharing(obj, { address, wasPublic }))
+  if (isPrivate && !address) return
+  const addressBefore = oldObj && isMoved ? placeBefore && (await folders.addressOf(vaultId, placeBefore)) : address
+  await save(repository, vaultId, settleSharing(obj, { address, wasPublic: Boolean(addressBefore) }))
 }
 
 /** The window publishes and withdraws what is in a folder. The device may not have known of all that is in it. */
@@ -51,11 +52,6 @@ export async function followPublication(
     const inside = (await repository.table(vaultId).list()).filter(record => placeOf(record) === obj.id)
     for (const record of inside) await save(repository, vaultId, settleSharing(record, around))
   }
-}
-
-async function addressOf(folders: Folders, vaultId: string, folderId: string | null): Promise<string | null> {
-  const folder = folderId ? await folders.table(vaultId).get(folderId) : null
-  return folder?.sharingUuid || null
 }
 
 async function save(repository: PublishedTable, vaultId: string, change: SharingChange | null): Promise<void> {

@@ -66,6 +66,7 @@ export class ChangeFeed<Row extends { id: string }> {
     this.queue
       .run([vaultId], async () => {
         const opened = await repository.decryptChanges(vaultId, changes)
+        this.start("The assistant's index", () => repository.indexes.indexInVector(vaultId, opened))
         for (const change of opened) this.handle(vaultId, change)
       })
       .catch(reportUnlessClosed(`Changes of ${repository.tableName} in vault ${vaultId} could not be followed`))
@@ -84,7 +85,6 @@ export class ChangeFeed<Row extends { id: string }> {
     if (kinds.length === 0 || kinds.includes(key.split('/')[0]!)) {
       start('The search index', () => repository.indexes.indexEntity(vaultId, change))
     }
-    start("The assistant's index", () => repository.indexes.indexEntityInVector(vaultId, change))
     if (vault?.filepath) start("The converters' index", () => repository.indexes.indexEntityConversion(vaultId, change))
 
     if (isLocal) start('What follows', () => repository.subprocessLocalChanges(vaultId, change))

@@ -143,21 +143,21 @@ export class RecordIndexes<Row extends { id: string }> {
   }
 
   /** Only vaults in the cloud, and only where the user lets the assistant read them. */
-  async indexEntityInVector(vaultId: string, change: ChangeRecord<Row>): Promise<void> {
+  async indexInVector(vaultId: string, changes: ChangeRecord<Row>[]): Promise<void> {
     const { vectorIndex: index, context } = this.repository
     if (!index || this.repository.vault(vaultId)?.type === 'local') return
     const options = await context.$deviceService.LocalConfig.retrieve(vaultId, 'assistantOptions')
     if (options?.xRay !== true) return
 
-    if (change.type === ChangeType.DELETE) {
-      return context.emit('assistant', 'assistant vector remove', {
-        vaultId,
-        index,
-        entity: { id: change.key, vaultId },
-      })
+    for (const change of changes) {
+      if (change.type === ChangeType.DELETE) {
+        const entity = { id: change.key, vaultId }
+        context.emit('assistant', 'assistant vector remove', { vaultId, index, entity })
+      } else if (change.obj && hasNews(change)) {
+        const entity = this.withMarkdownBody(change.obj)
+        context.emit('assistant', 'assistant vector index', { vaultId, index, entity })
+      }
     }
-    if (!change.obj || !hasNews(change)) return
-    context.emit('assistant', 'assistant vector index', { vaultId, index, entity: this.withMarkdownBody(change.obj) })
   }
 
   indexEntityConversion(vaultId: string, { type, key, source, mods, obj, oldObj }: ChangeRecord<Row>): void {

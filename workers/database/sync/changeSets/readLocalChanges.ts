@@ -38,11 +38,11 @@ async function readUpload(database: Database, from: UploadState, { tables, slice
     const page = { after: currentKey, limit: room === Infinity ? undefined : room + 1 }
     // An upload that was begun by an earlier version includes the tables of all channels.
     const isWanted = tables.includes(table)
-    const records = isWanted ? await database.table<Fields & { id: string }>(table).list(page) : []
-    const taken = records.slice(0, room)
-    for (const obj of taken) created.push({ type: ChangeType.CREATE, table, key: obj.id, obj })
-    if (records.length > room) {
-      const dbUploadState = { ...state, currentKey: taken.at(-1)?.id ?? currentKey }
+    const keys = isWanted ? ((await database.table(table).listKeys(page)) as string[]) : []
+    const taken = keys.slice(0, room)
+    for (const key of taken) created.push({ type: ChangeType.CREATE, table, key })
+    if (keys.length > room) {
+      const dbUploadState = { ...state, currentKey: taken.at(-1) ?? currentKey }
       return { changes: created, position: { dbUploadState } }
     }
     const [next, ...others] = tablesToUpload

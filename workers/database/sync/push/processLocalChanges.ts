@@ -11,7 +11,7 @@ import { listUnsentParents, prepareSendings } from './prepareSendings'
 import { tellTooLarge } from './refuseForSize'
 import { sendPrepared } from './sendChanges'
 
-const BATCH = 20
+const BATCH = 50
 /** Batches of pages that are sent at a time. Reading, encrypting, sending and storing are done by different threads. */
 const LANES = 4
 /** With at least so many changes the window shows a progress. */
