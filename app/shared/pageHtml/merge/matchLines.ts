@@ -60,8 +60,8 @@ export function isWithinSame(one: PageLine, other: PageLine): boolean {
 /** Finds lines that were moved, by their ids and words, and those that have a part of the words of another. */
 export function followWords(match: Match, cuts: Cuts): Match {
   const [former, present] = match.changed.map(lines => lines.filter(({ node }) => typeof node === 'object')) as [
-    Lines,
-    Lines,
+    PageLine[],
+    PageLine[],
   ]
   const { versions, owners } = match
   const aligned = new Set(present.filter(line => owners.has(line)))
