@@ -707,6 +707,27 @@ test('what others did while the application was closed arrives, and unchanged fi
   expect(await application.window.list(disk.id, 'images')).toMatchObject([{ filepath: disk.in('G/photo.png') }])
 })
 
+test('a folder can be renamed while a page is read again for a picture that has come', async () => {
+  disk.put('F/a.md', '![](lake.png)')
+  application = await FolderApplication.open(disk)
+  await load()
+  const { window } = application
+  await window.quiet()
+  const { id } = (await application.folders())[0]!
+  const convert = window.answers['utils utils import md']!
+  let renamed: Promise<unknown> | undefined
+  window.answers['utils utils import md'] = (payload: { entity: VaultFileRequest[] }) => {
+    if (payload.entity[0]?.filepath === disk.in('F/a.md')) renamed = window.save(disk.id, 'projects', { id, name: 'G' })
+    return convert(payload as never)
+  }
+  for (const name of ['F/lake.png', 'b.md']) disk.put(name, 'late')
+  await disk.untilTold('add document b.md')
+  await application.follow()
+  await vi.waitFor(() => expect(renamed).toBeDefined(), 10_000)
+  await renamed
+  await vi.waitFor(() => expect(disk.files()).toEqual(expect.arrayContaining(['G/a.md', 'G/lake.png'])))
+})
+
 test('of a large folder every page is shown before its text is there, and what is done with it then stays', async () => {
   for (let number = 0; number < 130; number++) disk.put(`F/${number}.md`, `See [[${(number + 1) % 130}]]`)
   application = await FolderApplication.open(disk)
