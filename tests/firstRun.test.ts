@@ -1,7 +1,9 @@
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
+import { toDayKey } from '@/shared/dates'
 import { eventually } from './harness/eventually'
+import { openFirstVault } from './harness/openFirstVault'
 import { pressTogether } from './harness/pressTogether'
 import { type Application, startApplication } from './harness/startApplication'
 
@@ -37,3 +39,27 @@ test('a new page takes its title and its text from the first letters typed', asy
   await page.keyboard.type('To the moon')
   await eventually(async () => expect(await readFile(join(folder, 'Notes', 'Apollo.md'), 'utf8')).toBe('To the moon\n'))
 })
+
+test('who writes while a large folder is still being read goes on in its pages, and makes none a second time', async () => {
+  const today = `My Day/${toDayKey(new Date())}.md`
+  const many = Array.from({ length: 1500 }, (_, at): [string, string] => [
+    `Old/Note ${at}.md`,
+    'Some *words*\n'.repeat(50),
+  ])
+  const files = { ...Object.fromEntries(many), [today]: 'from the morning', 'Trips/Rome.md': 'far' }
+  const large = await startApplication({ files })
+  onTestFinished(() => large.remove())
+  const { page, folder } = large
+  await openFirstVault(page)
+  await page.locator('.ProseMirror').click()
+  await page.keyboard.type('see [[Rome]] ')
+  const listDays = () => readdir(join(folder, 'My Day'))
+  await vi.waitFor(
+    async () => {
+      expect(await readFile(join(folder, today), 'utf8')).toMatch(/^see \[\[Rome\]\] \n?from the morning$/m)
+      expect(await listDays()).toHaveLength(1)
+    },
+    { timeout: 45_000, interval: 200 },
+  )
+  expect(await readdir(folder)).not.toContain('Rome.md')
+}, 90_000)

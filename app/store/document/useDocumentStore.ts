@@ -92,8 +92,11 @@ export const useDocumentStore = defineStore('document', () => {
 
   /** Whether there is such a page. The search may have found one that is still on its way into the window. */
   async function isThere(id: string): Promise<boolean> {
-    if (!tables.pages.get(id) && !(await fetchEarly([id]))) await whenTrue(isRead)
-    return tables.pages.get(id) !== null
+    const isHere = computed(() => tables.pages.get(id) !== null)
+    if (!isHere.value && !(await fetchEarly([id]))) await whenTrue(isRead)
+    // The search knows the pages of an import before they are read.
+    if (!isHere.value && known.isArriving) await whenTrue(computed(() => isHere.value || isCaughtUp.value))
+    return isHere.value
   }
 
   /** The page of a day with its text; where there is none, a new one is made. */

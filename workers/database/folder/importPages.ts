@@ -1,11 +1,12 @@
-import { partition } from 'lodash-es'
+import { partition, sortBy } from 'lodash-es'
 import { EntityType } from '@/shared/constants'
+import { toDayKey } from '@/shared/dates/days'
 import { Announcement } from './Announcement'
 import { CopiedTasks } from './CopiedTasks'
 import type { PageFile } from './findChanges'
 import type { ImportTools } from './ImportTools'
 import { inLanes, Lanes, makeChunks } from './Lanes'
-import { keepOnePageADay } from './keepOnePageADay'
+import { joinBegunDays, keepOnePageADay } from './keepOnePageADay'
 import { PromisedIds } from './PromisedIds'
 import { convertTexts, readPages, toRecord, type ReadPage } from './readPages'
 import { fromDevice } from '../base/saveOptions'
@@ -55,7 +56,9 @@ async function addPages(tools: ImportTools, files: PageFile[]): Promise<void> {
   const { id: vaultId } = tools.vault
   const { Documents } = tools.context.$deviceService
   const promised = await PromisedIds.read(Documents.database(vaultId))
-  const pages = await promised.promise(files)
+  // The window opens with today's page. Who writes there before its file is read would begin a second one.
+  const today = toDayKey(new Date())
+  const pages = await promised.promise(sortBy(files, ({ entry }) => entry.name !== today))
   Documents.indexes.expect(pages.map(page => toHead(vaultId, page)))
   // Pages link to each other, so all must be known before the first is converted.
   await indexPages(tools, pages)
@@ -71,6 +74,10 @@ async function addPages(tools: ImportTools, files: PageFile[]): Promise<void> {
     Documents.indexes.giveUp(vaultId, missing)
   }
   await promised.save()
+  await joinBegunDays(
+    tools,
+    pages.map(({ entry }) => entry.name),
+  )
 }
 
 /**

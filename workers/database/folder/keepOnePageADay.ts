@@ -1,7 +1,12 @@
-import { sortBy } from 'lodash-es'
+import { partition, sortBy } from 'lodash-es'
 import type { StoredDocument } from '@/shared/records'
+import { readFileIdTime } from '@/shared/vaultFolder/fileIds'
 import type { Fields } from '../base/BaseIndexedDB'
+import { moveAttachments } from '../sync/pull/followMergedDays'
+import { joinDays } from '../sync/pull/joinDays'
 import type { ImportTools } from './ImportTools'
+
+const isFromFile = ({ id }: { id: string }) => readFileIdTime(id) !== null
 
 /**
  * My Day shows one page for each day. A sync program that cannot join two versions of "2024-03-05.md" leaves a second
@@ -17,10 +22,32 @@ export async function keepOnePageADay(
   const { Documents } = context.$deviceService
   const days = [...new Set(ofDays.map(({ dailyDoc }) => dailyDoc!))]
   const stored = await Documents.table(vault.id).listByIndex('dailyDoc', days)
-  const holders = new Map(stored.map(({ dailyDoc, id }) => [dailyDoc, id]))
+  const named = new Set(ofDays.flatMap(({ title, dailyDoc }) => (title === dailyDoc ? title : [])))
+  const joins = (page: StoredDocument) => vault.type === 'local' && !isFromFile(page) && named.has(page.dailyDoc!)
+  const holders = new Map(stored.flatMap(page => (joins(page) ? [] : [[page.dailyDoc, page.id]])))
   for (const record of sortBy(ofDays, ({ title, dailyDoc }) => title !== dailyDoc)) {
     const holder = holders.get(record.dailyDoc) ?? record.id
     holders.set(record.dailyDoc, holder)
     if (holder !== record.id) record.dailyDoc = null
+  }
+}
+
+/**
+ * Somebody can write in My Day before the import has read the file of that day. Then there is a second page, which that of
+ * the file takes in. Between devices the cloud does that.
+ */
+export async function joinBegunDays({ context, vault }: ImportTools, names: readonly string[]): Promise<void> {
+  const days = names.filter(name => /^\d{4}-\d\d-\d\d$/.test(name))
+  if (days.length === 0 || vault.type !== 'local') return
+  const { Documents } = context.$deviceService
+  const stored = await Documents.table(vault.id).listByIndex('dailyDoc', days)
+  for (const { id, dailyDoc } of stored.filter(page => !isFromFile(page))) {
+    const ofDay = await Documents.listByQuery(vault.id, { dailyDoc: { eq: dailyDoc } })
+    const [[page], [begun]] = partition(ofDay, isFromFile)
+    if (!page || begun?.id !== id) continue
+    const content = joinDays(begun.content, page.content)
+    await Documents.save(vault.id, { id: page.id, content }, { clientId: '*' })
+    await moveAttachments({ context, vaultId: vault.id }, new Map([[id, page.id]]))
+    await Documents.delete(vault.id, { id }, { clientId: '*' })
   }
 }

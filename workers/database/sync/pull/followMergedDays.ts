@@ -13,7 +13,10 @@ export async function mergeWithAttachments(pull: Pull, service: SyncableService,
 }
 
 /** Moves versions and images from the pages in `mergedInto` to the pages that they were merged into. */
-export async function moveAttachments({ context, vaultId }: Pull, mergedInto: Map<string, string>): Promise<void> {
+export async function moveAttachments(
+  { context, vaultId }: Pick<Pull, 'context' | 'vaultId'>,
+  mergedInto: Map<string, string>,
+): Promise<void> {
   const { Versions, Images } = context.$deviceService
   for (const [entityId, mergedIntoId] of mergedInto) {
     for (const table of [Versions, Images]) await table.modify(vaultId, { entityId: mergedIntoId }, { entityId })
