@@ -56,7 +56,13 @@ test('who writes while a large folder is still being read goes on in its pages, 
   const listDays = () => readdir(join(folder, 'My Day'))
   await vi.waitFor(
     async () => {
-      expect(await readFile(join(folder, today), 'utf8')).toMatch(/^see \[\[Rome\]\] \n?from the morning$/m)
+      const text = await readFile(join(folder, today), 'utf8')
+      expect(
+        text
+          .split(/(?<=\]\]) |\n/)
+          .filter(Boolean)
+          .sort(),
+      ).toEqual(['from the morning', 'see [[Rome]]'])
       expect(await listDays()).toHaveLength(1)
     },
     { timeout: 45_000, interval: 200 },

@@ -45,7 +45,8 @@ export async function joinBegunDays({ context, vault }: ImportTools, names: read
     const ofDay = await Documents.listByQuery(vault.id, { dailyDoc: { eq: dailyDoc } })
     const [[page], [begun]] = partition(ofDay, isFromFile)
     if (!page || begun?.id !== id) continue
-    const content = joinDays(begun.content, page.content)
+    // What was begun goes last: whoever is writing there keeps the distance to the end (`useMergedDay`).
+    const content = joinDays(page.content, begun.content)
     await Documents.save(vault.id, { id: page.id, content }, { clientId: '*' })
     await moveAttachments({ context, vaultId: vault.id }, new Map([[id, page.id]]))
     await Documents.delete(vault.id, { id }, { clientId: '*' })
