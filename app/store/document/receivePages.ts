@@ -135,7 +135,8 @@ export function createPageReceiving(
     deletion.forget([id])
     indexedDBUpdate(staying)
     if (typed === undefined) return
-    await saving.update({ id: staying.id, content: mergeContent(base, typed, staying.content), updateId: createId() })
+    const content = mergeContent(base, typed, staying.content, { haveSameLines: true })
+    await saving.update({ id: staying.id, content, updateId: createId() })
   }
 
   /** A page that was deleted elsewhere while somebody types in it here is stored again. Answers whether it was. */

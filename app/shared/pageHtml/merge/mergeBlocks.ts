@@ -9,6 +9,7 @@ import {
   openingOf,
   partsOf,
   readElements,
+  taskIdOf,
   type PageElement,
   type PageNode,
 } from './elements'
@@ -23,8 +24,18 @@ import { samePicture } from './samePicture'
 
 type Blocks = readonly PageNode[]
 
+export interface MergeOptions {
+  /** Called when both sides have changed the same words. */
+  onSameWords?: () => void
+  /**
+   * Both sides may have got the same new lines from elsewhere, such as another page of the day, and one may have gone on
+   * with them. Otherwise "bread" and "bread rolls" are two lines of two people.
+   */
+  haveSameLines?: boolean
+}
+
 /** Joins what both sides made of the blocks of a page, or of those in a table or one of its cells. */
-export function mergeBlocks(base: Blocks, ours: Blocks, theirs: Blocks, onSameWords: () => void): PageNode[] {
+export function mergeBlocks(base: Blocks, ours: Blocks, theirs: Blocks, options: MergeOptions): PageNode[] {
   const former = listLines(base)
   const our = listLines(ours, former.length + 1)
   const their = listLines(theirs, former.length + our.length + 2)
@@ -34,18 +45,14 @@ export function mergeBlocks(base: Blocks, ours: Blocks, theirs: Blocks, onSameWo
   const matches = aligned.map(match => followWords(match, cuts)) as [Match, Match]
 
   const places = new Places([our, their], matches)
-  for (const group of groupLines(matches)) places.settle(group, mergeGroup(group, matches, cuts, onSameWords))
-  const isNew = (line: PageLine) => !matches.some(({ owners }) => owners.has(line))
-  return writeLines(places.list((ours, theirs) => joinInsertions(ours, theirs, isNew)))
+  for (const group of groupLines(matches)) places.settle(group, mergeGroup(group, matches, cuts, options))
+  const isSame = (line: PageLine) =>
+    !matches[1].owners.has(line) && (options.haveSameLines === true || taskIdOf(line.node) !== undefined)
+  return writeLines(places.list((ours, theirs) => joinInsertions(ours, theirs, isSame)))
 }
 
 /** Null when all of these lines were removed. A line that one side changed and the other removed stays. */
-function mergeGroup(
-  group: Group,
-  matches: readonly [Match, Match],
-  cuts: Cuts,
-  onSameWords: () => void,
-): Outcome | null {
+function mergeGroup(group: Group, matches: readonly [Match, Match], cuts: Cuts, options: MergeOptions): Outcome | null {
   const { base, sides, isBuilt } = group
   if (sides[0].length === 0 || sides[1].length === 0) {
     const winner = sides[0].length > 0 ? 0 : 1
@@ -54,7 +61,7 @@ function mergeGroup(
   const winner = isBuilt[0] || !isBuilt[1] ? 0 : 1
   const [own, other] = winner === 0 ? sides : [sides[1], sides[0]]
   if (base.length === 1 && own.length === 1 && other.length === 1) {
-    const nodes = mergeBlock(base[0]!.node, sides[0][0]!.node, sides[1][0]!.node, onSameWords)
+    const nodes = mergeBlock(base[0]!.node, sides[0][0]!.node, sides[1][0]!.node, options)
     return {
       winner,
       lines: [[own[0]!, nodes.map(node => ({ ...findList(node, base[0]!, own[0]!, other[0]!), node }))]],
@@ -63,7 +70,7 @@ function mergeGroup(
   // What only one side has changed needs no help.
   if (!isBuilt[1 - winner] && base.every((line, at) => htmlOf(line.node) === htmlOf(other[at]!.node)))
     return { winner, lines: [] }
-  const lines = [...mergeParts(group, matches, winner, cuts, onSameWords)].map(([line, parts]) => {
+  const lines = [...mergeParts(group, matches, winner, cuts, options.onSameWords)].map(([line, parts]) => {
     const former = base.find(former => matches[winner].versions.get(former) === line)
     const version = former && matches[winner === 0 ? 1 : 0].versions.get(former)
     const present = (version && mergeForm(former, line, version)) ?? line
@@ -111,14 +118,14 @@ function findList(node: PageNode, base: PageLine, line: PageLine, other: PageLin
 }
 
 /** If two changes cannot be joined, both versions stay. */
-function mergeBlock(base: PageNode, ours: PageNode, theirs: PageNode, onSameWords: () => void): PageNode[] {
+function mergeBlock(base: PageNode, ours: PageNode, theirs: PageNode, options: MergeOptions): PageNode[] {
   const isSame = (one: PageNode, other: PageNode) => one === other || htmlOf(one) === htmlOf(other)
   if (isSame(ours, base)) return [theirs]
   if (isSame(theirs, base) || isSame(ours, theirs)) return [ours]
   const areElements = typeof base === 'object' && typeof ours === 'object' && typeof theirs === 'object'
-  const merged = areElements ? mergeElement(base, ours, theirs, onSameWords) : null
+  const merged = areElements ? mergeElement(base, ours, theirs, options) : null
   if (merged) return [merged]
-  onSameWords()
+  options.onSameWords?.()
   return [ours, theirs]
 }
 
@@ -130,7 +137,7 @@ export function mergeElement(
   base: PageElement,
   ours: PageElement,
   theirs: PageElement,
-  onSameWords = () => {},
+  options: MergeOptions = {},
 ): PageElement | null {
   const all = [base, ours, theirs]
   const areLines = all.every(element => isLine(element) && element.name !== 'pre')
@@ -144,10 +151,10 @@ export function mergeElement(
     return {
       name,
       attributes,
-      children: readElements(mergeLines(base.children, ours.children, theirs.children, onSameWords)),
+      children: readElements(mergeLines(base.children, ours.children, theirs.children, options.onSameWords)),
     }
   }
-  const children = mergeBlocks(base.children, ours.children, theirs.children, onSameWords)
+  const children = mergeBlocks(base.children, ours.children, theirs.children, options)
   return isContainer(base) || children.length <= 1 ? { name, attributes, children } : null
 }
 
@@ -187,12 +194,12 @@ function pick(base: string, ours: string, theirs: string): string | null {
 function joinInsertions(
   ours: readonly PageLine[],
   theirs: readonly PageLine[],
-  isNew: (line: PageLine) => boolean,
+  isSame: (their: PageLine) => boolean,
 ): PageLine[] {
   const joined: PageLine[][] = []
   let next = 0
   const join = (our: PageLine, their: PageLine): PageLine | null => {
-    const longer = isNew(their) ? findLonger(our.node, their.node) : null
+    const longer = (isSame(their) ? findLonger : samePicture)(our.node, their.node)
     return longer === their.node ? their : longer ? { ...our, node: longer } : null
   }
   const [our, their] = [ours, theirs].map(lines => lines.map(({ node }) => htmlOf(node))) as [string[], string[]]

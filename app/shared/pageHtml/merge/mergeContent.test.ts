@@ -55,11 +55,11 @@ test.each([
     merged: '<p>into the woodshed and out</p>',
   },
   {
-    name: 'takes a line that was typed on for the newer form of its beginning, wherever it stands',
-    base: '<p>one</p>',
-    ours: '<p>one</p><p>see note12</p><p>two</p>',
-    theirs: '<p>one</p><p>three</p><p>see note12b</p>',
-    merged: '<p>one</p><p>three</p><p>see note12b</p><p>two</p>',
+    name: 'keeps a line that another person has in a longer one',
+    base: '<p>milk</p>',
+    ours: '<p>milk</p><p>bread</p>',
+    theirs: '<p>milk</p><p>bread rolls</p>',
+    merged: '<p>milk</p><p>bread</p><p>bread rolls</p>',
   },
   {
     name: 'knows a line in which somebody has typed on a word and written much more',
@@ -269,6 +269,12 @@ test.each([
   },
 ])('$name', ({ base, ours, theirs, merged }) => {
   expect(mergeContent(base, ours, theirs)).toBe(merged)
+})
+
+test('a new line that both sides have got from elsewhere stands there once when one has gone on with it', () => {
+  const [ours, theirs] = ['<p>one</p><p>see note12</p><p>two</p>', '<p>one</p><p>three</p><p>see note12b</p>']
+  const merged = mergeContent('<p>one</p>', ours, theirs, { haveSameLines: true })
+  expect(merged).toBe('<p>one</p><p>three</p><p>see note12b</p><p>two</p>')
 })
 
 test('a task that got two different dates is two tasks', () => {

@@ -2,7 +2,7 @@ import { createId } from '../../createId'
 import type { PageHtml } from '../../records'
 import { htmlOf, isContainer, isTask, readElements, taskIdOf, type PageElement, type PageNode } from './elements'
 import { withEachPictureOnce, withSamePictures } from './joinPictures'
-import { mergeBlocks } from './mergeBlocks'
+import { mergeBlocks, type MergeOptions } from './mergeBlocks'
 
 type Blocks = readonly PageNode[]
 type Tasks = Map<string | undefined, PageElement>
@@ -18,14 +18,13 @@ type Tasks = Map<string | undefined, PageElement>
  * A page is joined as a row of lines (`listLines`), in which lists are only a property of each. For each line of `base`
  * both sides are searched for its words (`matchLines`), wherever they went. So a line stands there once, also where one
  * person broke, joined, moved or indented it while another wrote in it.
- * `onSameWords` is called when both have changed the same words.
  */
-export function mergeContent(base: PageHtml, ours: PageHtml, theirs: PageHtml, onSameWords = () => {}): PageHtml {
+export function mergeContent(base: PageHtml, ours: PageHtml, theirs: PageHtml, options: MergeOptions = {}): PageHtml {
   if (theirs === base || ours === theirs) return ours
   if (ours === base) return theirs
   const former = readElements(base)
   const sides = withSamePictures(readElements(ours), readElements(theirs), former)
-  const merged = withEachPictureOnce(mergeBlocks(former, ...sides, onSameWords), [former, ...sides])
+  const merged = withEachPictureOnce(mergeBlocks(former, ...sides, options), [former, ...sides])
   return withEachTaskOnce(merged).map(htmlOf).join('') || '<p></p>'
 }
 

@@ -16,11 +16,11 @@ const markNames = /^(?:a|b|code|del|em|i|kbd|mark|s|span|strong|sub|sup|u)$/
  * Joins two changes of a line word by word and answers its HTML. "Call Ada" that became "Call Ada today" and
  * "Phone Ada" is "Phone Ada today". A word that neither side changed gets the marks of both.
  */
-export function mergeLines(baseLine: Line, ourLine: Line, theirLine: Line, onSameWords: () => void): string {
+export function mergeLines(baseLine: Line, ourLine: Line, theirLine: Line, onSameWords?: () => void): string {
   return writeWords(mergeWords(wordsOf(baseLine), wordsOf(ourLine), wordsOf(theirLine), onSameWords))
 }
 
-export function mergeWords(base: Word[], our: Word[], their: Word[], onSameWords: () => void): Word[] {
+export function mergeWords(base: Word[], our: Word[], their: Word[], onSameWords?: () => void): Word[] {
   const sides = [new Side(base, our), new Side(base, their)] as const
   const [ours, theirs] = sides
   const merged: Word[][] = []

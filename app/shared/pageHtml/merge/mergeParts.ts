@@ -29,7 +29,7 @@ export function mergeParts(
   matches: readonly Match[],
   winner: 0 | 1,
   cuts: Cuts,
-  onSameWords: () => void,
+  onSameWords?: () => void,
 ): Map<PageLine, Part[]> {
   const origins = new Map(matches.flatMap(({ versions }) => base.map(line => [versions.get(line), line] as const)))
   const lines = new Map([...base, ...sides.flat()].map(line => [breakBefore(origins.get(line) ?? line), line]))

@@ -2,13 +2,14 @@ import { countBy } from 'lodash-es'
 import { htmlOf, readElements } from '@/shared/pageHtml/merge/elements'
 import { holdsAdditions } from '@/shared/pageHtml/merge/holdsAdditions'
 import { joinContent } from '@/shared/pageHtml/merge/joinContent'
+import type { MergeOptions } from '@/shared/pageHtml/merge/mergeBlocks'
 import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
 import { plainWords } from '@/shared/pageHtml/plainWords'
 import { joinHeaders } from '@/shared/vaultFolder'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import { joinTexts, joinValues } from './joinValues'
 
-type Join = (base: unknown, first: unknown, second: unknown, onSameWords: () => void) => unknown
+type Join = (base: unknown, first: unknown, second: unknown, options: MergeOptions) => unknown
 
 /**
  * The text of a page, and fields that hold many values, such as the repeating tasks that were done on a day. Their names
@@ -28,10 +29,12 @@ export function joinChanges(
 ): { joined: Partial<SyncedRecord>; hasSameWords: boolean } {
   const joined: Partial<SyncedRecord> = {}
   let hasSameWords = false
+  // Each device has joined the pages of a day by itself.
+  const options = { onSameWords: () => (hasSameWords = true), haveSameLines: Boolean(first['dailyDoc']) }
   for (const field of fields) {
     const [separator, join] = [joinedTexts[field], joins[field]]
     if (separator) joined[field] = joinTexts(first[field], second[field], separator)
-    else if (join) joined[field] = join(base?.[field], first[field], second[field], () => (hasSameWords = true))
+    else if (join) joined[field] = join(base?.[field], first[field], second[field], options)
   }
   return { joined, hasSameWords }
 }
@@ -40,26 +43,26 @@ export function joinChanges(
  * Where the text from which both began is not known, all that either side has stays. The order does not depend on the
  * device: two may join the same texts before they hear of each other.
  */
-export function joinPages(base: unknown, first: unknown, second: unknown, onSameWords = () => {}): unknown {
+export function joinPages(base: unknown, first: unknown, second: unknown, options: MergeOptions = {}): unknown {
   const areTexts = typeof first === 'string' && typeof second === 'string'
-  if (typeof base === 'string' || !areTexts) return mergeTexts(base, first, second, onSameWords)
-  onSameWords()
+  if (typeof base === 'string' || !areTexts) return mergeTexts(base, first, second, options)
+  options.onSameWords?.()
   const [one, other] = [first, second].sort() as [string, string]
   return joinContent(one, other)
 }
 
 /** Whether others have gone on from a text that was sent (`former`): what was changed in it is in theirs. */
 export function isContinued(base: unknown, former: unknown, text: unknown): boolean {
-  if (joinPages(base, former, text) === text) return true
+  if (joinPages(base, former, text, { haveSameLines: true }) === text) return true
   const [before = '', sent, present] = [base ?? undefined, former, text]
   const areTexts = typeof before === 'string' && typeof sent === 'string' && typeof present === 'string'
   return areTexts && holdsAdditions(present, before, sent)
 }
 
-function mergeTexts(base: unknown, first: unknown, second: unknown, onSameWords: () => void): unknown {
+function mergeTexts(base: unknown, first: unknown, second: unknown, options: MergeOptions): unknown {
   if (typeof first !== 'string' || typeof second !== 'string') return first
   const before = typeof base === 'string' ? base : ''
-  return withEachLineOnce(mergeContent(before, first, second, onSameWords), before, [first, second])
+  return withEachLineOnce(mergeContent(before, first, second, options), before, [first, second])
 }
 
 /**

@@ -46,7 +46,7 @@ export function takeChanges(content: string, former: string, other: string): str
   const isHeld = joinDays(content, former) === joinDays(content, '') || holdsLines(content, withIds(former))
   if (!isHeld) return joinDays(content, other)
   const [before, theirs] = [former, other].map(withIds) as [string, string]
-  return withEachLineOnce(mergeContent(before, content, theirs), before, [content, theirs])
+  return withEachLineOnce(mergeContent(before, content, theirs, { haveSameLines: true }), before, [content, theirs])
 }
 
 /** Somebody may have written on in them since. */
