@@ -1,7 +1,9 @@
 import type { Node } from '@tiptap/pm/model'
+import { once, uniq } from 'lodash-es'
 import type { ConvertedRecord, IndexedRecord } from '@/shared/bus/requests/utils'
 import { findCloudPicture } from '@/shared/cloud/cloudPictures'
 import { EntityType } from '@/shared/constants'
+import { findWrittenReferences } from '@/shared/pageHtml/patterns'
 import type { EntityStorage } from './entityIndex/EntityStorage'
 import type { LinkDefinitions } from './reader/inline/lexInline'
 import type { Spellings } from './source/Spellings'
@@ -15,10 +17,10 @@ export interface ConversionContext {
   /** The page that is converted. Its links and images are looked up from where its file lies. */
   entity: ConvertedRecord
   /**
-   * What the page shows of images that are still to come from another device. Another program can have brought their files
-   * already, and that of the page, which names them.
+   * The images that the page shows. Some may be still to come from another device, although another program has brought
+   * their files already, and that of the page, which names them.
    */
-  awaitedImages?: readonly Node[]
+  shown?: ShownImages
   /** Lines of the text such as `[p]: Plan.md`, to which links refer: `[my plan][p]`. */
   definitions?: LinkDefinitions
   /**
@@ -41,12 +43,18 @@ export function createConversionContext(
   return { storage, vaultId, vaultFolder: folder && !folder.endsWith('/') ? `${folder}/` : folder, entity, report }
 }
 
-export function listAwaitedImages(page: Node, context: ConversionContext): Node[] {
-  const awaited: Node[] = []
+export interface ShownImages {
+  byId: ReadonlyMap<string, Node>
+  /** The addresses in the text that names them, each once and in their order. */
+  listAddresses: () => readonly string[]
+}
+
+export function findShownImages(page: Node, markdown: string): ShownImages {
+  const byId = new Map<string, Node>()
   page.descendants(node => {
-    if (node.type.name === 'imageComponent' && node.attrs.id && isAwaited(node, context)) awaited.push(node)
+    if (node.type.name === 'imageComponent' && node.attrs.id) byId.set(String(node.attrs.id), node)
   })
-  return awaited
+  return { byId, listAddresses: once(() => uniq(findWrittenReferences(markdown).map(({ target }) => target))) }
 }
 
 export function isAwaited({ attrs }: Node, context: ConversionContext): boolean {

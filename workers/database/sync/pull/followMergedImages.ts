@@ -33,7 +33,7 @@ export async function showMergedImages(
   for (const [index, content] of (await withMergedImages(database, texts)).entries()) {
     const arrival = changed[index]!
     if (content === texts[index]) continue
-    arrival.record = { ...arrival.record!, content, mdContent: undefined }
+    arrival.record = { ...arrival.record!, content }
     arrival.state = { ...arrival.state, owed: [...(arrival.state.owed ?? []), 'content'] }
   }
 }
