@@ -30,13 +30,13 @@ export class AttachmentWriter {
     filepath,
     content,
     updatedAt,
-    formerlyUpdatedAt,
+    formerTimes,
   }: Omit<AttachmentWrite, 'vaultId'> & { vaultId?: string }): Promise<FileOutcome> {
     return outcomeOf(filepath, async () => {
       const vault = await this.folders.forWriting(filepath, vaultId)
       return vault.inTurn(async () => {
         const bytes = typeof content === 'string' ? Buffer.from(content, 'base64') : Buffer.from(content)
-        const isForeign = await isSomeoneElses(vault, filepath, bytes, formerlyUpdatedAt)
+        const isForeign = await isSomeoneElses(vault, filepath, bytes, formerTimes)
         const times = getTimestamps({ updatedAt })
         const { keptCopy } = await replaceKeeping(filepath, isForeign, () => replaceFile(vault, filepath, bytes, times))
         return { keptCopy }
@@ -95,11 +95,11 @@ async function isSomeoneElses(
   vault: VaultFolder,
   path: string,
   bytes: Buffer,
-  formerlyUpdatedAt = '',
+  formerTimes: readonly (string | undefined)[] = [],
 ): Promise<boolean> {
   try {
     const stats = await lstat(path)
-    const isOurs = vault.register.isFileWrite(path, stats) || stats.mtime.toISOString() === formerlyUpdatedAt
+    const isOurs = vault.register.isFileWrite(path, stats) || formerTimes.includes(stats.mtime.toISOString())
     return !isOurs && !bytes.equals(await readFile(path))
   } catch (error) {
     if (isMissing(error)) return false

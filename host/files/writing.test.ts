@@ -304,12 +304,12 @@ test('a file that cannot be read is not taken for an empty page', async () => {
 })
 
 test('an attachment with the time that its record had is replaced; one that was changed since is kept', async () => {
-  const formerlyUpdatedAt = '2026-01-01T00:00:00.123Z'
+  const time = '2026-01-01T00:00:00.123Z'
   const filepath = vault.in('photo.png')
   const write = () =>
-    vault.ask['attachment:create']({ vaultId: vault.id, filepath, content: btoa('new'), formerlyUpdatedAt })
+    vault.ask['attachment:create']({ vaultId: vault.id, filepath, content: btoa('new'), formerTimes: [time] })
   vault.put('photo.png', 'written before a restart')
-  utimesSync(filepath, new Date(formerlyUpdatedAt), new Date(formerlyUpdatedAt))
+  utimesSync(filepath, new Date(time), new Date(time))
   await write()
   expect(vault.files()).toEqual(['photo.png'])
   vault.put('photo.png', 'theirs')

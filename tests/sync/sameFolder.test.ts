@@ -263,4 +263,13 @@ test('so is a picture, also one that has the name of another', async () => {
     await wait(1000)
     await haveAll(files)
   }
+  for (const name of ['pond', 'Trip/pond']) {
+    files[`${name}.png`] = name
+    writeFileSync(pathOf(`${name}.png`), name)
+    utimesSync(pathOf(`${name}.png`), mtime, mtime)
+  }
+  files['ponds.md'] = '![](pond.png)\n\n![](Trip/pond.png)\n'
+  await laptop.writeFile('ponds.md', files['ponds.md'])
+  await wait(1000)
+  await haveAll(files)
 })

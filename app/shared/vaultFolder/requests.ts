@@ -13,10 +13,10 @@ export interface AttachmentWrite {
   filepath: string
   /** Base64 text, or the bytes. */
   content: string | Uint8Array
-  /** Of the record, and so of the file. */
+  /** Of the file. */
   updatedAt?: string
-  /** The time that the file has if nobody else has changed it since it was written. */
-  formerlyUpdatedAt?: string
+  /** The file has one of these times if nobody else has changed it since it was written. */
+  formerTimes?: (string | undefined)[]
 }
 
 export interface FileCopy {

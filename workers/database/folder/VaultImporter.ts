@@ -20,6 +20,7 @@ import type { ImportTools } from './ImportTools'
 import { isFirstComparison, noteComparison, readLastComparison } from './lastComparison'
 import { findNewPath, followMoves, moveRecords, type Move } from './moveRecords'
 import { placeAnew } from './placeAnew'
+import { restorePictures } from './restorePictures'
 import { settleOwedWrites } from './settleOwedWrites'
 import { LINK, reasonOf } from './skipReasons'
 import { findStoredFiles, readStoredFiles, type StoredFiles, type StoredPage } from './StoredFiles'
@@ -253,6 +254,7 @@ export class VaultImporter {
       !changedPaths.has(entry.filepath) && isAsStored(page, entry, lastComparison)
     await this.importEntries(await this.withoutEchoes(entries, stored), stored, isUnchanged)
     await deleteMissing(this.tools, stored, entries)
+    await restorePictures(this.tools, entries)
     await this.noteComparison(entries)
   }
 

@@ -18,7 +18,13 @@ export async function refreshImages(context: WorkerContext, vaultId: string, eve
     images.map(async ({ id, filepath }) => {
       const updatedAt = changed.find(({ path }) => path === filepath)?.data.updatedAt
       // The window is not told of a new time alone.
-      return { id, updatedAt, dataStamp: createDataStamp(), data: await loader.readAttachment(filepath ?? '') }
+      return {
+        id,
+        createdAt: updatedAt,
+        updatedAt,
+        dataStamp: createDataStamp(),
+        data: await loader.readAttachment(filepath ?? ''),
+      }
     }),
   )
   const withBytes = read.filter(({ data }) => data !== '')

@@ -75,7 +75,7 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
    * yet that there is a record of the same file. Answers the texts with the ids under which the images are stored.
    */
   async storeShown(vaultId: string, images: Image[], contents: string[]): Promise<string[]> {
-    const renamed = await this.findRenamed(vaultId, images)
+    const renamed = await this.findRenamed(vaultId, images, contents)
     const named = images.filter(({ id }) => !renamed.has(id))
     const saved = await this.saveBulk(vaultId, await this.withFolders(vaultId, named), fromDevice)
     const stored = new Map([...renamed, ...named.map(({ id }, index) => [id, saved[index]!] as const)])
@@ -116,21 +116,30 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
    * Another program may bring a text from before a picture was renamed here. It names a file that has gone, or that comes
    * back for a moment. Answers these pictures by the ids of the new images, and has the texts corrected.
    */
-  private async findRenamed(vaultId: string, images: readonly Image[]): Promise<Map<string, Image>> {
+  private async findRenamed(
+    vaultId: string,
+    images: readonly Image[],
+    contents: readonly string[],
+  ): Promise<Map<string, Image>> {
     const renamed = new Map<string, Image>()
     if (images.length === 0 || this.vault(vaultId)?.type !== 'remote') return renamed
     const { formerPlaces } = this.context.$deviceService.vaultDatabases.require(vaultId)
     await formerPlaces.ready()
     const areThere = await Promise.all(images.map(({ filepath }) => this.fileExists(filepath ?? '')))
-    const times = new Set(images.flatMap(({ createdAt }, index) => (areThere[index] ? [] : createdAt)))
-    const ofTimes = times.size > 0 ? await this.list(vaultId, undefined, ({ createdAt }) => times.has(createdAt)) : []
-    for (const [index, { id, filepath, createdAt }] of images.entries()) {
+    const times = new Set(images.map(({ createdAt }) => createdAt))
+    const ofTimes = await this.list(vaultId, undefined, ({ createdAt }) => times.has(createdAt))
+    for (const [index, { id, filepath, createdAt, entityId }] of images.entries()) {
       const former = await this.retrieve(vaultId, formerPlaces.holderOf(filepath ?? '') ?? '')
-      const [only, ...others] = areThere[index] ? [] : ofTimes.filter(image => image.createdAt === createdAt)
+      const [only, ...others] = ofTimes.filter(image => image.createdAt === createdAt)
       const holder = former ?? (others.length === 0 ? only : null)
       if (!holder?.filepath || holder.filepath === filepath) continue
+      // A page that shows both has a copy.
+      const isCopy = () => holder.entityId !== entityId || contents.some(content => content.includes(holder.id))
+      if (areThere[index] && !former && (!hasOwnTime(Date.parse(createdAt ?? '')) || isCopy())) continue
       if (areThere[index] && !(await this.haveSameBytes(vaultId, [holder, { filepath }]))) continue
       renamed.set(id, holder)
+      // Another device has given it this name, or will hear of the present one.
+      if (areThere[index] && !former) continue
       // Two devices would correct each other's texts for ever if neither had the file.
       if (!(await this.fileExists(holder.filepath))) continue
       const mods = { filepath: holder.filepath }

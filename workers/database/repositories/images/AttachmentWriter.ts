@@ -19,7 +19,7 @@ export class AttachmentWriter implements RecordWriter<Image> {
   ) {}
 
   async create(image: Image, onDisk?: Image): Promise<FileOutcome | null> {
-    const { vaultId, filepath, remoteUri, updatedAt } = image
+    const { vaultId, filepath, remoteUri, createdAt } = image
     if (!filepath) return null
     const content = await this.images.readBytes(image)
     if (!content) return remoteUri ? outOfReach(filepath) : null
@@ -28,8 +28,10 @@ export class AttachmentWriter implements RecordWriter<Image> {
       vaultId,
       filepath,
       content,
-      updatedAt,
-      formerlyUpdatedAt: onDisk?.updatedAt,
+      // However often it is renamed, its file keeps this time. By that a device knows it that has not heard of the names.
+      updatedAt: createdAt,
+      // Earlier versions gave it the other one.
+      formerTimes: [onDisk?.createdAt, onDisk?.updatedAt],
     })
     if (!outcome.failure) await this.images.markOnDisk(image, content)
     return outcome

@@ -5,7 +5,7 @@ import type { SyncedRecord } from '../services/SyncableService'
 import { moveOrphansUp } from './moveOrphansUp'
 import { fetchDeletions } from './afterBackup'
 import { fetchRemoteData } from './fetchRemoteData'
-import { findPagesOfMergedDays, moveAttachments } from './followMergedDays'
+import { findMergedPages, moveAttachments } from './followMergedPages'
 import { listNewlyDeleted, receiveDeletions } from './receiveDeletions'
 import { receiveRows } from './receiveRows'
 import { UnsentChanges } from './UnsentChanges'
@@ -45,7 +45,7 @@ export async function fetchAndApplyRemoteChanges(session: Session): Promise<void
       await receiveRows(pull, service, rows, deleted?.rows)
     }
     // Only now have the pages arrived into which those of days were merged.
-    await moveAttachments(pull, await findPagesOfMergedDays(pull, deletedPages))
+    await moveAttachments(pull, await findMergedPages(pull, deletedPages))
     // Folders last, after what was moved out of them.
     for (const { service, rows, date } of deletions.toReversed()) {
       const stillDeleted = rows.filter(({ id }) => !written.has(`${service.tableName}:${id}`))

@@ -1,5 +1,5 @@
 import { bodyOf, idsOf } from '../../base/Fields'
-import { readCloudStates } from '../protocol/cloudStates'
+import { readCloudStates, readMerged } from '../protocol/cloudStates'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import type { Arrival, Pull } from './Arrival'
 import { dayOf, mergeDailyDocs } from './mergeDailyDocs'
@@ -23,8 +23,14 @@ export async function moveAttachments(
   }
 }
 
+/** For pages that were merged into others, the ids of these. */
+export async function findMergedPages(pull: Pull, pageIds: string[]): Promise<Map<string, string>> {
+  const merged = await readMerged(pull.database, 'documents', pageIds)
+  return new Map([...merged, ...(await findPagesOfMergedDays(pull, pageIds))])
+}
+
 /** For deleted pages of days, the id of the page that the day has now. */
-export async function findPagesOfMergedDays({ database }: Pull, pageIds: string[]): Promise<Map<string, string>> {
+async function findPagesOfMergedDays({ database }: Pull, pageIds: string[]): Promise<Map<string, string>> {
   if (pageIds.length === 0) return new Map()
   const pages = database.table<SyncedRecord>('documents')
   const stored = new Set(idsOf(await pages.getExisting(pageIds)))
@@ -37,17 +43,25 @@ export async function findPagesOfMergedDays({ database }: Pull, pageIds: string[
 }
 
 /**
- * Versions and images can arrive late, from a device that had not heard of the merge. They go to the day's present
- * page.
+ * Versions and images can arrive late, from a device that had not heard of the merge. They go to the present page, and to
+ * the present folder.
  */
-export async function followMergedDays(pull: Pull, { tableName }: SyncableService, arrivals: Arrival[]): Promise<void> {
+export async function followMergedPages(
+  pull: Pull,
+  { tableName }: SyncableService,
+  arrivals: Arrival[],
+): Promise<void> {
   if (tableName !== 'versions' && tableName !== 'images') return
-  const pageOf = ({ record }: Arrival) => bodyOf(record ?? {}, 'entityId')
-  const mergedInto = await findPagesOfMergedDays(pull, [...new Set(arrivals.map(pageOf))])
+  const listIds = (field: string) => [...new Set(arrivals.map(({ record }) => bodyOf(record ?? {}, field)))]
+  follow(arrivals, 'entityId', await findMergedPages(pull, listIds('entityId')))
+  follow(arrivals, 'folderId', await readMerged(pull.database, 'projects', listIds('folderId')))
+}
+
+function follow(arrivals: Arrival[], field: string, mergedInto: ReadonlyMap<string, string>): void {
   for (const arrival of arrivals) {
-    const entityId = mergedInto.get(pageOf(arrival))
-    if (!entityId) continue
-    arrival.record = { ...arrival.record!, entityId }
-    arrival.state = { ...arrival.state, owed: [...(arrival.state.owed ?? []), 'entityId'] }
+    const id = mergedInto.get(bodyOf(arrival.record ?? {}, field))
+    if (!id) continue
+    arrival.record = { ...arrival.record!, [field]: id }
+    arrival.state = { ...arrival.state, owed: [...(arrival.state.owed ?? []), field] }
   }
 }

@@ -1,5 +1,7 @@
 import { partition, pick, sortBy, uniqBy } from 'lodash-es'
+import { bytesToBase64 } from '@/shared/bytes'
 import { joinContent } from '@/shared/pageHtml/merge/joinContent'
+import type { Image } from '@/shared/records'
 import { attachmentPathBase, isNumberedName, lastSegment, readFileIdTime } from '@/shared/vaultFolder'
 import { bodyOf, idsOf, pathOf } from '../../base/Fields'
 import { hasOwnTime } from '../../base/hasOwnTime'
@@ -9,7 +11,7 @@ import { isSame, timeOf } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import { readHeld, unchanged, type Arrival, type Pull } from './Arrival'
 import { byBirth } from './byBirth'
-import { findPagesOfMergedDays } from './followMergedDays'
+import { findMergedPages } from './followMergedPages'
 import { readNames } from './readNames'
 import { beganAsOne, isTwin, sharesLine } from './sameRecord'
 import { storeArrivals } from './storeArrivals'
@@ -60,14 +62,14 @@ export async function findTwins(pull: Pull, service: SyncableService, rows: Sync
 /**
  * An image file keeps the time at which its image was made, and so does an image that is made from it. Many files can
  * have one time, as those of an archive do, and there each page can have its "1.png". So only images of one page can be
- * the same, and among several the name tells.
+ * the same, and their bytes tell.
  */
 async function findSameImages(
   pull: Pull,
   { indexedDB: repository }: SyncableService,
   rows: SyncedRecord[],
 ): Promise<Twins> {
-  const { context, vaultId, database } = pull
+  const { context, vaultId } = pull
   const { sep } = context.$config
   // A file that is written again after its image was renamed has the time of that.
   const timesOf = ({ createdAt, updatedAt }: Partial<SyncedRecord>) => [createdAt, updatedAt].map(timeOf)
@@ -82,24 +84,20 @@ async function findSameImages(
   }
   const isNew = ({ id }: SyncedRecord) => !stored.some(image => image.id === id)
   const pageIds = [...new Set([...rows, ...stored].map(image => bodyOf(image, 'entityId')))]
-  const merged = await readMerged(database, 'documents', pageIds)
-  const days = await findPagesOfMergedDays(pull, pageIds)
+  const mergedInto = await findMergedPages(pull, pageIds)
   const pageOf = (image: SyncedRecord) => {
     const id = bodyOf(image, 'entityId')
-    return days.get(id) ?? merged.get(id) ?? id
+    return mergedInto.get(id) ?? id
   }
-  return new Map(
-    rows.filter(isNew).flatMap(row => {
-      const isFromFile = ({ id }: SyncedRecord) => readFileIdTime(id) !== null
-      const isMadeFrom = (copy: SyncedRecord, image: SyncedRecord) =>
-        isFromFile(copy) && timesOf(image).includes(timeOf(copy.createdAt))
+  const isFromFile = ({ id }: SyncedRecord) => readFileIdTime(id) !== null
+  const isMadeFrom = (copy: SyncedRecord, image: SyncedRecord) =>
+    isFromFile(copy) && timesOf(image).includes(timeOf(copy.createdAt))
+  const twins = await Promise.all(
+    rows.filter(isNew).map(async (row): Promise<[string, Twin[]][]> => {
       const same = stored.filter(
         image => pageOf(image) === pageOf(row) && (isMadeFrom(image, row) || isMadeFrom(row, image)),
       )
-      // Many programs write several pictures at a time. One that was made in velnor can have got another name there.
-      const [only, ...others] = same.filter(image => ![row, image].every(isFromFile))
-      const renamed = others.length === 0 && hasOwnTime(timeOf(row.createdAt)) ? only : undefined
-      const twin = same.find(image => fileNameOf(image) === fileNameOf(row)) ?? renamed
+      const twin = await findSameBytes(pull, row, same, image => fileNameOf(image) === fileNameOf(row))
       if (!twin) return []
       // The later name counts. Where that is the arriving one, the file gets it too.
       const lead = timeOf(row.updatedAt) - timeOf(twin.updatedAt)
@@ -108,6 +106,31 @@ async function findSameImages(
       return [[row.id, [{ ...twin, place, ...(isFileRenamed && { filepath: null }) }]]]
     }),
   )
+  return new Map(twins.flat())
+}
+
+/**
+ * Many programs write several pictures at a time, also such as "Trip/lake.png" and "Home/lake.png". So neither time nor name
+ * is enough: each can have got another name, too, before either device heard of the other image.
+ */
+async function findSameBytes(
+  { context, vaultId }: Pull,
+  row: SyncedRecord,
+  images: SyncedRecord[],
+  isNamesake: (image: SyncedRecord) => boolean,
+): Promise<SyncedRecord | undefined> {
+  const isRenamed = ({ createdAt, updatedAt }: SyncedRecord) => !isSame(createdAt, updatedAt)
+  const [namesakes, others] = partition(images, isNamesake)
+  const alike = [...namesakes, ...others.filter(image => isRenamed(row) || isRenamed(image))]
+  if (alike.length === 0) return undefined
+  const { Images, ImageData } = context.$deviceService
+  const fetched = await ImageData.fetchImageFromRemote(row as unknown as Image)
+  // The cloud can have lost them.
+  if (!fetched) return namesakes.length === 1 && hasOwnTime(timeOf(row.createdAt)) ? namesakes[0] : undefined
+  const bytes = typeof fetched === 'string' ? fetched : bytesToBase64(fetched)
+  const known = await Promise.all(alike.map(({ id }) => Images.bytes.read(vaultId, id)))
+  // The file of one may have gone just after a page was read that names it.
+  return alike[known.indexOf(bytes)] ?? alike[known.indexOf(null)]
 }
 
 /**
@@ -179,8 +202,11 @@ function joinTwo(pair: Arrival[], { filepath, place = {} }: Twin, goneIds: reado
   const content = otherText && text ? joinContent(text, otherText) : text || otherText
   const changes: Partial<SyncedRecord> = { ...place, ...(content !== text && { content }) }
   const fields = Object.keys(changes).filter(field => !isSame(kept[field], changes[field]))
+  // The other has the place that the row tells. This one may have got another since, which stays.
+  const { stored, row } = first
+  const isMovedHere = Boolean(stored && row) && placeFields.some(field => !isSame(kept[field], row!.opened[field]))
   if (fields.length > 0) first.state.owed = [...(first.state.owed ?? []), ...fields]
-  first.record = { ...kept, ...pick(changes, fields), ...(filepath && { filepath }) }
+  first.record = { ...kept, ...pick(changes, fields), ...(filepath && !isMovedHere && { filepath }) }
   if (content !== text) {
     const { mdContent, updatedAt } = content === otherText ? other : { updatedAt: new Date().toISOString() }
     Object.assign(first.record, { mdContent, updatedAt })
@@ -209,11 +235,12 @@ export function listMerged(arrivals: Arrival[]): Map<string, string> {
 /** Moves what lies in the folders of `mergedInto` to those into which they were merged. */
 export async function moveContents(pull: Pull, mergedInto: Map<string, string>): Promise<void> {
   const { context, vaultId } = pull
-  const { Documents, Projects } = context.$deviceService
+  const { Documents, Projects, Images } = context.$deviceService
   for (const [id, mergedIntoId] of mergedInto) {
     await joinContents(pull, id, mergedIntoId)
     await Projects.modify(vaultId, { parentId: mergedIntoId }, { parentId: id })
     await Documents.modify(vaultId, { projectId: mergedIntoId }, { projectId: id })
+    await Images.modify(vaultId, { folderId: mergedIntoId }, { folderId: id })
   }
 }
 

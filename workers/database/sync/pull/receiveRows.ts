@@ -7,7 +7,7 @@ import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import { readOrigins, replaceRestored, withCommonRow, withoutDeletedAgain } from './afterBackup'
 import { readHeld, unchanged, type Arrival, type Held, type Pull } from './Arrival'
 import { chooseBytes } from './chooseBytes'
-import { followMergedDays, moveAttachments } from './followMergedDays'
+import { followMergedPages, moveAttachments } from './followMergedPages'
 import { followMergedFolders } from './followMergedFolders'
 import { followMergedImages, showMergedImages } from './followMergedImages'
 import { listPagesOfDays, mergeDailyDocs } from './mergeDailyDocs'
@@ -82,7 +82,7 @@ export async function receiveRows(
       const mergedInto = listMerged(arrivals)
       if (service.tableName === 'projects') await moveContents(pull, mergedInto)
       if (service.tableName === 'documents') await moveAttachments(pull, mergedInto)
-      await followMergedDays(pull, service, arrivals)
+      await followMergedPages(pull, service, arrivals)
       await showMergedImages(pull, service, arrivals)
       await storeArrivals(pull, service, arrivals)
       return mergedInto
