@@ -42,7 +42,6 @@ interface Part extends Notes {
 const KEY = 'formerPlaces'
 /** Saved together with a page, one has the time of that. */
 const PICTURES = 'images'
-const FOLDERS = 'projects'
 
 /**
  * Where the files of records lay in the last hour, and which times they had. Another program may mirror the folder of this
@@ -63,11 +62,7 @@ export class FormerPlaces {
     /** Only a cloud vault can have its folder on two devices. */
     private readonly isWanted: () => boolean,
   ) {
-    database.on('changes', changes => {
-      // First, since what is stored in a folder leaves its place with it.
-      changes.forEach(change => this.followFolder(change))
-      changes.forEach(change => this.follow(change))
-    })
+    database.on('changes', changes => changes.forEach(change => this.follow(change)))
   }
 
   /** Resolves when what was noted before the last start is known. */
@@ -172,16 +167,6 @@ export class FormerPlaces {
       this.noting = undefined
       this.note().catch(reportUnlessClosed(`Former places in vault ${this.database.name} were not noted`))
     }, NOTED_AFTER)
-  }
-
-  /** A file that another program has brought back into a folder moves with it. */
-  private followFolder({ table, obj, oldObj }: ChangeRecord): void {
-    const [from, to] = [oldObj?.filepath, obj?.filepath]
-    if (table !== FOLDERS || typeof from !== 'string' || typeof to !== 'string' || from === to) return
-    for (const [path, holder] of [...this.known.places]) {
-      if (!path.startsWith(from) || !/[\\/]/.test(path.charAt(from.length))) continue
-      for (const { places } of [this.known, this.part]) renew(places, to + path.slice(from.length), holder)
-    }
   }
 
   private noteTime(time: number, id: string): void {

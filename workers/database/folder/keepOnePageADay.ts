@@ -2,7 +2,7 @@ import { partition, sortBy } from 'lodash-es'
 import type { StoredDocument } from '@/shared/records'
 import { readFileIdTime } from '@/shared/vaultFolder/fileIds'
 import type { Fields } from '../base/BaseIndexedDB'
-import { moveAttachments } from '../sync/pull/followMergedDays'
+import { moveAttachments } from '../sync/pull/followMergedPages'
 import { joinDays } from '../sync/pull/joinDays'
 import type { ImportTools } from './ImportTools'
 

@@ -30,7 +30,7 @@ export async function findMergedPages(pull: Pull, pageIds: string[]): Promise<Ma
 }
 
 /** For deleted pages of days, the id of the page that the day has now. */
-async function findPagesOfMergedDays({ database }: Pull, pageIds: string[]): Promise<Map<string, string>> {
+export async function findPagesOfMergedDays({ database }: Pull, pageIds: string[]): Promise<Map<string, string>> {
   if (pageIds.length === 0) return new Map()
   const pages = database.table<SyncedRecord>('documents')
   const stored = new Set(idsOf(await pages.getExisting(pageIds)))

@@ -202,11 +202,8 @@ function joinTwo(pair: Arrival[], { filepath, place = {} }: Twin, goneIds: reado
   const content = otherText && text ? joinContent(text, otherText) : text || otherText
   const changes: Partial<SyncedRecord> = { ...place, ...(content !== text && { content }) }
   const fields = Object.keys(changes).filter(field => !isSame(kept[field], changes[field]))
-  // The other has the place that the row tells. This one may have got another since, which stays.
-  const { stored, row } = first
-  const isMovedHere = Boolean(stored && row) && placeFields.some(field => !isSame(kept[field], row!.opened[field]))
   if (fields.length > 0) first.state.owed = [...(first.state.owed ?? []), ...fields]
-  first.record = { ...kept, ...pick(changes, fields), ...(filepath && !isMovedHere && { filepath }) }
+  first.record = { ...kept, ...pick(changes, fields), ...(filepath && { filepath }) }
   if (content !== text) {
     const { mdContent, updatedAt } = content === otherText ? other : { updatedAt: new Date().toISOString() }
     Object.assign(first.record, { mdContent, updatedAt })
@@ -235,12 +232,11 @@ export function listMerged(arrivals: Arrival[]): Map<string, string> {
 /** Moves what lies in the folders of `mergedInto` to those into which they were merged. */
 export async function moveContents(pull: Pull, mergedInto: Map<string, string>): Promise<void> {
   const { context, vaultId } = pull
-  const { Documents, Projects, Images } = context.$deviceService
+  const { Documents, Projects } = context.$deviceService
   for (const [id, mergedIntoId] of mergedInto) {
     await joinContents(pull, id, mergedIntoId)
     await Projects.modify(vaultId, { parentId: mergedIntoId }, { parentId: id })
     await Documents.modify(vaultId, { projectId: mergedIntoId }, { projectId: id })
-    await Images.modify(vaultId, { folderId: mergedIntoId }, { folderId: id })
   }
 }
 
