@@ -1,9 +1,7 @@
 import type { Node } from '@tiptap/pm/model'
-import { once, uniq } from 'lodash-es'
 import type { ConvertedRecord, IndexedRecord } from '@/shared/bus/requests/utils'
 import { findCloudPicture } from '@/shared/cloud/cloudPictures'
 import { EntityType } from '@/shared/constants'
-import { findWrittenReferences } from '@/shared/pageHtml/patterns'
 import type { EntityStorage } from './entityIndex/EntityStorage'
 import type { LinkDefinitions } from './reader/inline/lexInline'
 import type { Spellings } from './source/Spellings'
@@ -17,10 +15,10 @@ export interface ConversionContext {
   /** The page that is converted. Its links and images are looked up from where its file lies. */
   entity: ConvertedRecord
   /**
-   * The images that the page shows. Some may be still to come from another device, although another program has brought
-   * their files already, and that of the page, which names them.
+   * What the page shows of images that are still to come from another device. Another program can have brought their files
+   * already, and that of the page, which names them.
    */
-  shown?: ShownImages
+  awaitedImages?: readonly Node[]
   /** Lines of the text such as `[p]: Plan.md`, to which links refer: `[my plan][p]`. */
   definitions?: LinkDefinitions
   /**
@@ -43,18 +41,12 @@ export function createConversionContext(
   return { storage, vaultId, vaultFolder: folder && !folder.endsWith('/') ? `${folder}/` : folder, entity, report }
 }
 
-export interface ShownImages {
-  byId: ReadonlyMap<string, Node>
-  /** The addresses in the text that names them, each once and in their order. */
-  listAddresses: () => readonly string[]
-}
-
-export function findShownImages(page: Node, markdown: string): ShownImages {
-  const byId = new Map<string, Node>()
+export function listAwaitedImages(page: Node, context: ConversionContext): Node[] {
+  const awaited: Node[] = []
   page.descendants(node => {
-    if (node.type.name === 'imageComponent' && node.attrs.id) byId.set(String(node.attrs.id), node)
+    if (node.type.name === 'imageComponent' && node.attrs.id && isAwaited(node, context)) awaited.push(node)
   })
-  return { byId, listAddresses: once(() => uniq(findWrittenReferences(markdown).map(({ target }) => target))) }
+  return awaited
 }
 
 export function isAwaited({ attrs }: Node, context: ConversionContext): boolean {

@@ -6,7 +6,7 @@ import { pageSchema } from '@/shared/pageHtml/schema'
 import { withoutTokens } from '@/shared/pageHtml/withoutTokens'
 import { EntityType } from '@/shared/constants'
 import type { ConvertedRecord, MovedPaths, RenewedPage } from '@/shared/bus/requests/utils'
-import { createConversionContext, findShownImages, type ConversionContext } from './ConversionContext'
+import { createConversionContext, listAwaitedImages, type ConversionContext } from './ConversionContext'
 import { describeFailure } from './describeFailure'
 import type { EntityStorage } from './entityIndex/EntityStorage'
 import { changeFileReferences } from './links/changeFileReferences'
@@ -75,7 +75,7 @@ export class MarkdownConverter {
     let given: Node | undefined
     try {
       given = this.parse(html, context)
-      context.shown = findShownImages(given, mdContent ?? '')
+      context.awaitedImages = listAwaitedImages(given, context)
       if (mdContent && isShownAsLines(given, mdContent, context)) return writeAsLines(given, mdContent, this.lineEnd)
       const page =
         mdContent && storedContent
@@ -119,7 +119,7 @@ export class MarkdownConverter {
     const markdown = content ?? ''
     try {
       const stored = storedContent ? this.parse(storedContent, context) : null
-      if (stored) context.shown = findShownImages(stored, markdown)
+      if (stored) context.awaitedImages = listAwaitedImages(stored, context)
       const page = readToShow(markdown, context)
       return writePageHtml(stored ? keepStoredDetails(page, stored, context) : page)
     } catch (error) {

@@ -48,8 +48,6 @@ function resolveDeviceImage(path: string, context: ConversionContext, newId?: st
   const images = paths.flatMap(file => storage.getByIndex(vaultId, EntityType.IMAGE, file))
 
   const present = images.filter(isThere)
-  // One that is still to come lies there, and not where another folder has an image of its name.
-  if (present.length && newId) return null
   if (present.length) return { image: pickClosestPath(present, context) }
   if (mediaFiles.length && !images.length)
     return { image: createImageForMedia(pickClosestPath(mediaFiles, context), context, newId) }
