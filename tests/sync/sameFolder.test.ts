@@ -268,7 +268,7 @@ test('so is a picture, also one that has the name of another', async () => {
     writeFileSync(pathOf(`${name}.png`), name)
     utimesSync(pathOf(`${name}.png`), mtime, mtime)
   }
-  files['ponds.md'] = '![](pond.png)\n\n![](Trip/pond.png)\n'
+  files['ponds.md'] = '![view](pond.png)\n\n![view](Trip/pond.png)\n'
   await laptop.writeFile('ponds.md', files['ponds.md'])
   await wait(1000)
   await haveAll(files)
