@@ -142,7 +142,7 @@ function keepBoth(ours: Word[] | null, theirs: Word[] | null, onSameWords?: () =
 }
 
 function says(words: Word[], others: Word[]): boolean {
-  return holds(words, others) || isTypedOn(words, others)
+  return holds(words, others) || isTypedOn(textsOf(words).join(''), textsOf(others).join(''), others.at(-1)?.text)
 }
 
 /** By whole words: "2100" does not hold "100". */
@@ -152,12 +152,11 @@ function holds(words: Word[], others: Word[]): boolean {
 }
 
 /**
- * Whether these words are the others, in the last of which somebody was still typing: "into the woo" and "into the woods".
- * A number that goes on is another number.
+ * Whether a text is the other one, in the last word of which somebody was still typing: "into the woo" and "into the
+ * woods". A number that goes on is another number.
  */
-function isTypedOn(words: Word[], others: Word[]): boolean {
-  const [text, begun] = [words, others].map(list => textsOf(list).join('')) as [string, string]
-  if (!/\p{L}{3}/u.test(others.at(-1)?.text ?? '') || !text.startsWith(begun)) return false
+export function isTypedOn(text: string, begun: string, lastWord = begun): boolean {
+  if (!/\p{L}{3}/u.test(lastWord) || !text.startsWith(begun)) return false
   return !/\d\d/.test(text.slice(begun.length - 1, begun.length + 1))
 }
 

@@ -26,11 +26,11 @@ export function joinChanges(
   fields: readonly string[],
   base: SyncedRecord | undefined,
   [first, second]: [later: SyncedRecord, earlier: SyncedRecord],
+  haveSameLines = false,
 ): { joined: Partial<SyncedRecord>; hasSameWords: boolean } {
   const joined: Partial<SyncedRecord> = {}
   let hasSameWords = false
-  // Each device has joined the pages of a day by itself.
-  const options = { onSameWords: () => (hasSameWords = true), haveSameLines: Boolean(first['dailyDoc']) }
+  const options = { onSameWords: () => (hasSameWords = true), haveSameLines }
   for (const field of fields) {
     const [separator, join] = [joinedTexts[field], joins[field]]
     if (separator) joined[field] = joinTexts(first[field], second[field], separator)

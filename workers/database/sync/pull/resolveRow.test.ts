@@ -24,6 +24,13 @@ test.each([
     joined: page('one', 'three', 'two four', 'five'),
   },
   {
+    name: 'others have gone on from such a text and typed on a word in its line',
+    held: { cloudRow: page('see Osl'), sentRows: [page('see Osl today')], state: { ...state, revision: 1 } },
+    stored: page('see Osl today', 'two'),
+    row: page('see Oslo today'),
+    joined: page('see Oslo today', 'two'),
+  },
+  {
     name: 'a text was refused, and others have written the same in another line',
     held: {
       cloudRow: page('Ada:', 'Bob:'),
@@ -47,6 +54,13 @@ test.each([
     stored: page('one two three'),
     row: page('one'),
     joined: page('one two three'),
+  },
+  {
+    name: 'a backup was put back, and more was written in a line of which nobody knows that the cloud had it',
+    held: { cloudRow: page('one'), state: { ...state, revision: null, lost: { revision: 12, start: 10 } } },
+    stored: page('one', 'two', 'three five'),
+    row: page('one', 'two', 'three'),
+    joined: page('one', 'two', 'three five'),
   },
   {
     name: 'a backup was put back, and its loss was made good by whoever had written the lost text',

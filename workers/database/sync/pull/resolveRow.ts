@@ -31,7 +31,8 @@ export function resolveRow(service: SyncableService, held: Held, row: SyncedReco
   const changedHere = listChangedHere(service, held, formerRow).filter(field => !isSame(stored[field], row[field]))
   const kept = changedHere.filter(field => isLater || !isChangedThere(field))
   const both = base ? changedHere.filter(isChangedThere) : []
-  const { joined, hasSameWords } = joinChanges(service, both, base, isLater ? [stored, row] : [row, stored])
+  const sides: [SyncedRecord, SyncedRecord] = isLater ? [stored, row] : [row, stored]
+  const { joined, hasSameWords } = joinChanges(service, both, base, sides, mayHaveSameLines(held, row))
 
   const record = { ...row }
   for (const field of Object.keys(stored)) if (isOwnField(service, field)) record[field] = stored[field]
@@ -74,6 +75,14 @@ function findFormerRow(
     (known, { content }) => ({ ...known, content: joinPages(null, known['content'], content) }),
     latest,
   )
+}
+
+/**
+ * Whether both sides may have got lines that the base lacks: each device joins the pages of a day by itself, and others
+ * may have what the cloud has taken without an answer, or has lost.
+ */
+function mayHaveSameLines({ state, cloudRow, sentRows = [] }: Held, row: SyncedRecord): boolean {
+  return Boolean(row['dailyDoc'] || state.lost) || !cloudRow || sentRows.length > 0
 }
 
 /** Whether the record holds a text or has a name that no other device has. */
