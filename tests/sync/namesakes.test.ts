@@ -4,6 +4,8 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { FolderMirror } from './FolderMirror'
 import { joinWithFolders } from './joinWithFolders'
 
+const texts = ['Tram 28', 'Call Ada', 'Where is the museum?', 'Bring a warm coat', 'Two tickets for Sunday']
+
 test.each([
   { name: 'after them', kind: 'plain', isMirroredFirst: false },
   { name: 'before them', kind: 'encrypted', isMirroredFirst: true },
@@ -16,24 +18,21 @@ test.each([
     const begin = Date.now()
     const create = (count: number) =>
       devices[count % 2]!.save('documents', {
-        ...{ id: crypto.randomUUID(), title: 'Lisbon', projectId: null, content: `<p>Tram ${count}</p>` },
+        ...{ id: crypto.randomUUID(), title: 'Lisbon', projectId: null, content: `<p>${texts[count]}</p>` },
         createdAt: new Date(begin + count).toISOString(),
       })
-    const expectInOrder = (count: number, isMirrored: boolean) =>
+    const expectInOrder = (count: number) =>
       vi.waitFor(
         async () => {
           for (const device of devices) {
             expect(await device.isSynced()).toBe(true)
+            // Of two files with one name the other program keeps one, but each page its text.
             const pages = sortBy(await device.list('documents'), 'createdAt')
-            const versions = JSON.stringify(await device.list('versions'))
-            const paths = range(count).map(number => `${device.folder}/Lisbon${number ? ` ${number}` : ''}.md`)
-            expect(pages.map(({ title, filepath }) => [title, filepath])).toEqual(paths.map(path => ['Lisbon', path]))
-            expect(Object.keys(device.files())).toHaveLength(count)
-            for (const [number, { content }] of pages.entries()) {
-              // Of two files with one name the other program keeps one.
-              const kept = isMirrored ? `${String(content)} ${versions}` : content
-              expect(kept).toContain(`Tram ${number}`)
-            }
+            const shown = pages.map(({ title, content }) => [title, content])
+            expect(shown).toEqual(texts.slice(0, count).map(text => ['Lisbon', `<p>${text}</p>`]))
+            const paths = pages.map(({ filepath }) => String(filepath).slice(device.folder.length + 1))
+            expect(paths.sort()).toEqual(Object.keys(device.files()).sort())
+            expect(paths).toContain('Lisbon.md')
           }
           expect(desktop.files()).toEqual(laptop.files())
         },
@@ -53,11 +52,11 @@ test.each([
     }
     for (const { line } of devices) line.mend()
     for (const device of devices) await device.synced()
-    await expectInOrder(3, isMirroredFirst)
+    await expectInOrder(3)
     if (!isMirroredFirst) startMirror()
 
     await Promise.all([3, 4].map(create))
-    await expectInOrder(5, true)
+    await expectInOrder(5)
   },
   120_000,
 )

@@ -56,6 +56,8 @@ export interface Document<Dates = TaskDateObject> {
   start?: Dates | null
   end?: Dates | null
   filepath?: string | null
+  /** Of "Trip 1.md", which belongs to a page "Trip": 1. The file has the same name on all devices. */
+  fileNumber?: number | null
   /**
    * The lines of the front matter as they were read from the file. What the page has changed in its own keys since then
    * does not show in them. Older records hold the values in place of the lines.

@@ -33,6 +33,17 @@ export interface FolderEntry {
   icon?: string
 }
 
+/** Milliseconds. */
+const LONGEST_WRITING = 100
+
+/**
+ * Whether another program has given the file an earlier time than that of its writing. One that mirrors the folder of
+ * another device does so; a text editor does not.
+ */
+export function wasBrought({ updatedAt = '', changedAt = 0 }: FolderEntry): boolean {
+  return changedAt - Date.parse(updatedAt) > LONGEST_WRITING
+}
+
 /** A page file or folder that the watcher of a vault knows. */
 export interface KnownFile {
   path: string

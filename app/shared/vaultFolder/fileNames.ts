@@ -16,22 +16,35 @@ export function safeFileName(title: string | null | undefined, fallback: string)
 
 /**
  * The names for a new file in the order in which they are tried: "Plan.md", "Plan 1.md", "Plan 2.md" and so on. A
- * long name is cut so that number and extension fit. Pass "" as the extension of a folder.
+ * long name is cut so that number and extension fit. Pass "" as the extension of a folder. The name with the `wanted`
+ * number is tried before all others.
  */
-export function* pathCandidates(base: string, extension: string, sep: Separator): Generator<string, never> {
+export function* pathCandidates(
+  base: string,
+  extension: string,
+  sep: Separator,
+  wanted?: number | null,
+): Generator<string, never> {
   const folder = folderOf(base, sep)
   const name = lastSegment(base, sep)
   const isTakenFromTheStart = extension === '' && isMeaningfulFolderName(name)
-
-  for (let number = isTakenFromTheStart ? 1 : 0; ; number++) {
+  const pathWith = (number: number) => {
     const ending = (number ? ` ${number}` : '') + extension
-    yield folder + sep + cutToFit(name, ending) + ending
+    return folder + sep + cutToFit(name, ending) + ending
   }
+
+  if (wanted) yield pathWith(wanted)
+  for (let number = isTakenFromTheStart ? 1 : 0; ; number++) yield pathWith(number)
 }
 
 /** Whether the file of a record may have this name because others have the plain one: "Trip 1" for "Trip". */
 export function isNumberedName(name: string, plain: string): boolean {
   return name.startsWith(plain) && /^ \d+$/.test(name.slice(plain.length))
+}
+
+/** Null for the plain name. */
+export function readFileNumber(name: string, plain: string): number | null {
+  return isNumberedName(name, plain) ? Number(name.slice(plain.length)) : null
 }
 
 function cutToFit(name: string, ending: string): string {

@@ -9,6 +9,7 @@ import {
   type FileMetadata,
   type FileOutcome,
   type VaultFileWrite,
+  type VaultLocation,
 } from '@/shared/vaultFolder'
 import type { WorkerContext } from '../context'
 import type { VaultPaths } from './files/VaultPaths'
@@ -22,7 +23,7 @@ import { createFieldEncryption } from '../sealing/createFieldEncryption'
 import type { FieldEncryption } from '../sealing/FieldEncryption'
 import { ChangeFeed } from './feed/ChangeFeed'
 import { RecordIndexes } from './feed/RecordIndexes'
-import { idsOf, pathOf, type CommonFields, type Fields } from './Fields'
+import { fileNumberOf, idsOf, pathOf, type CommonFields, type Fields } from './Fields'
 import { FileWrites } from './files/FileWrites'
 import { getAvailableFilepath } from './files/getAvailableFilepath'
 import { syncAllToDevice, type SyncedCount } from './files/syncAllToDevice'
@@ -319,6 +320,11 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
     return this.shouldWrite(vaultId, options)
   }
 
+  /** A path without number and extension. Null where other devices do not have to know the number of a file. */
+  makePathBase(_record: Fields<Row>, _parentPath: string | null, _location: VaultLocation): string | null {
+    return null
+  }
+
   /** The path without its extension, or the record's own path when it stays; null for a record without a file. */
   createFilepathBase(
     _stored: Row | null,
@@ -341,13 +347,14 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
     if (!base || base === current) return current
     const taken = this.paths(vault.id) ?? new ReservedPaths()
     const own = this.files.ownPaths(vault.id, record.id, current)
+    const wanted = clientId === FROM_CLOUD ? fileNumberOf({ ...stored, ...record }) : null
     const { formerPlaces } = this.context.$deviceService.vaultDatabases.require(vault.id)
     await formerPlaces.ready()
     // Nothing may come between this and the choice: another record of the same batch would get the same path.
-    const path = this.findUnowned(base, this.fileExtension, taken)
+    const path = this.findUnowned(base, this.fileExtension, taken, wanted)
     const isOwn = clientId === FROM_CLOUD || formerPlaces.holderOf(path) === record.id
     if (isOwn || this.isFileOf({ ...stored, ...record }, path, vault)) own.push(path)
-    return this.getAvailableFilepath(base, own, taken, this.fileExtension)
+    return this.getAvailableFilepath(base, own, taken, this.fileExtension, wanted)
   }
 
   /** Whether a file that lies there before the record gets its path can only be that of the record. */
@@ -359,8 +366,8 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
    * The first path of this name that no record has. When another program mirrors the folders of two devices, the file of a
    * record can be here before the record itself. A second file beside it would be mirrored, too.
    */
-  findUnowned(base: string, extension: string, taken: ReservedPaths): string {
-    const candidates = pathCandidates(base, extension, this.context.$config.sep)
+  findUnowned(base: string, extension: string, taken: ReservedPaths, wanted?: number | null): string {
+    const candidates = pathCandidates(base, extension, this.context.$config.sep, wanted)
     for (;;) {
       const path = candidates.next().value
       if (!taken.has(path)) return path
@@ -373,9 +380,10 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
     own: readonly string[] = [],
     taken = new ReservedPaths(),
     extension = '.md',
+    wanted?: number | null,
   ): Promise<string> {
     const { fileExists, context } = this
-    return getAvailableFilepath({ ...context.$config, fileExists }, base, own, taken, extension)
+    return getAvailableFilepath({ ...context.$config, fileExists }, base, own, taken, extension, wanted)
   }
 
   private async filesExist(paths: string[]): Promise<boolean[]> {

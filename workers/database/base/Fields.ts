@@ -3,6 +3,7 @@ export interface CommonFields {
   id: string
   vaultId?: string
   filepath?: string | null
+  fileNumber?: number | null
   mdContent?: string
   status?: unknown
   createdAt?: string
@@ -32,6 +33,10 @@ export function bodyOf(record: object, contentKey: string): string {
 
 export function pathOf(record: Partial<CommonFields> | null): string | null {
   return record?.filepath || null
+}
+
+export function fileNumberOf(record: Partial<CommonFields> | null): number | null {
+  return record?.fileNumber ?? null
 }
 
 export function markdownOf(record: Partial<CommonFields> | null): string | undefined {

@@ -129,6 +129,19 @@ export class FormerPlaces {
     return Date.now() - since < PATIENCE ? undefined : this.holderOf(path, since)
   }
 
+  /**
+   * Notes a file that another program has put in place of a record's, which may belong to a record that is yet to come from
+   * the cloud. Answers whether to wait for that.
+   */
+  awaits(entry: FolderEntry): boolean {
+    return Date.now() - this.waitingSince(entry) < PATIENCE
+  }
+
+  /** Whether the record has left another place lately. */
+  hasMoved(id: string): boolean {
+    return [...this.known.places.values()].some(holder => holder.id === id && !isOld(holder.since))
+  }
+
   get hasWaiting(): boolean {
     return [...this.waiting.values()].some(({ since }) => Date.now() - since < PATIENCE)
   }
@@ -145,11 +158,15 @@ export class FormerPlaces {
   private waits(entry: FolderEntry): boolean {
     const { filepath, updatedAt = '', isFile } = entry
     if (!this.known.places.has(filepath) && !(isFile && this.knows(Date.parse(updatedAt)))) return false
-    const known = this.waiting.get(filepath)
+    return this.awaits(entry)
+  }
+
+  private waitingSince(entry: FolderEntry): number {
+    const known = this.waiting.get(entry.filepath)
     // The clock can have been set back meanwhile.
     const since = known && Math.abs(Date.now() - known.since) < FORGOTTEN_AFTER ? known.since : Date.now()
-    this.waiting.set(filepath, { entry, since })
-    return Date.now() - since < PATIENCE
+    this.waiting.set(entry.filepath, { entry, since })
+    return since
   }
 
   private follow({ table, key: id, obj, oldObj }: ChangeRecord): void {

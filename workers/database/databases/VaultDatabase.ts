@@ -45,13 +45,10 @@ export class VaultDatabase extends Database {
     super(stored.id, createVaultSchema(stored))
     this.sync = new DatabaseSync(context, this, stored.id)
     this.paths = new VaultPaths(this, TABLES_WITH_FILES)
-    this.formerIds = new FormerIds(this, ['documents', 'projects'])
+    const isShared = () => this.stored.type === 'remote' && this.hasFolder
+    this.formerIds = new FormerIds(this, ['documents', 'projects'], isShared)
     this.leftPaths = new LeftPaths(this, ['documents', 'projects'])
-    this.formerPlaces = new FormerPlaces(
-      this,
-      ['documents', 'projects', 'images'],
-      () => this.stored.type === 'remote' && this.hasFolder,
-    )
+    this.formerPlaces = new FormerPlaces(this, ['documents', 'projects', 'images'], isShared)
     this.on('close', reason => this.report(new Error(`DB Closed ${reason}`)))
     context.$deviceService.storage.followVersion(this)
     // On the desktop a closed database is opened again by the next one who needs it.

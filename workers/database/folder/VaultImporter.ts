@@ -12,6 +12,7 @@ import { readOwners } from './fileOwners'
 import { findChanges, isAsStored } from './findChanges'
 import { findMoves } from './findMoves'
 import { followImages } from './followImages'
+import { giveWay } from './giveWay'
 import { followOwedWrites } from './followOwedWrites'
 import { importFolders, indexAttachments } from './importFolders'
 import { importPages, prepareConverters } from './importPages'
@@ -64,6 +65,8 @@ export class VaultImporter {
    * folder is then compared once more a little later (`WatchEventProcessor`).
    */
   hasCrossed = false
+  /** Where a file may be that of another page, which is yet to come from the cloud. */
+  private openPaths = new Set<string>()
 
   constructor(
     private readonly context: WorkerContext,
@@ -131,6 +134,8 @@ export class VaultImporter {
   importWatched(changes: WatchedChanges): Promise<void> {
     return this.run(async () => {
       const { entries, removed } = changes
+      const known = await findStoredFiles(this.context, this.vault.id, pathsOf(entries))
+      this.openPaths = (await giveWay(this.tools, entries, known)).open
       const moves = [...changes.moves, ...(await this.findUnseenMoves(changes))]
       changes = { ...changes, moves }
       const moved = await this.findRealMoves(moves)
@@ -201,7 +206,8 @@ export class VaultImporter {
     await this.importEntries(present, stored, (_page, entry) => onlyMoved.has(entry.filepath))
     // Another program may have deleted "F/a.md" and then renamed "F" to "G": by now the record is at "G/a.md".
     const gone = [...removed, ...removed.map(newPath)]
-    if (gone.length) await deleteRecords(this.tools, await findStoredFiles(context, vault.id, gone))
+    if (gone.length && this.openPaths.size === 0)
+      await deleteRecords(this.tools, await findStoredFiles(context, vault.id, gone))
   }
 
   /**
@@ -233,8 +239,11 @@ export class VaultImporter {
     const { id } = this.vault
     // A folder that was missing and has been made again is empty. Nobody deleted its pages: they will be written into
     // it.
-    const look = (await this.tools.loader.isBlank(id)) ? null : await this.lookAtBoth()
+    let look = (await this.tools.loader.isBlank(id)) ? null : await this.lookAtBoth()
+    const { open, hasMoved } = look ? await giveWay(this.tools, look.listed, look.stored) : { open: new Set<string>() }
+    if (hasMoved) look = await this.lookAtBoth()
     if (!look) return
+    this.openPaths = open
     let { stored } = look
     let entries = await withoutLeftFiles(this.tools, this.recognise(look.listed), stored)
     this.announceToConverters(stored)
@@ -253,6 +262,7 @@ export class VaultImporter {
     const isUnchanged = (page: StoredPage, entry: FolderEntry) =>
       !changedPaths.has(entry.filepath) && isAsStored(page, entry, lastComparison)
     await this.importEntries(await this.withoutEchoes(entries, stored), stored, isUnchanged)
+    if (this.openPaths.size > 0) return
     await deleteMissing(this.tools, stored, entries)
     await restorePictures(this.tools, entries)
     await this.noteComparison(entries)
@@ -264,7 +274,8 @@ export class VaultImporter {
     const { formerPlaces } = this.database
     await formerPlaces.ready()
     await this.noteOriginals(entries.filter(({ isFile, filepath }) => isFile && !stored.pages.has(filepath)))
-    const left = formerPlaces.withoutWaiting(entries, path => stored.pages.has(path) || stored.folders.has(path))
+    const closed = entries.filter(({ filepath }) => !this.openPaths.has(filepath))
+    const left = formerPlaces.withoutWaiting(closed, path => stored.pages.has(path) || stored.folders.has(path))
     this.hasCrossed ||= formerPlaces.hasWaiting
     return takeBack(this.tools, left, stored)
   }
@@ -364,7 +375,7 @@ export class VaultImporter {
   private recognise(entries: FolderEntry[]): FolderEntry[] {
     const { formerIds } = this.context.$deviceService.vaultDatabases.require(this.vault.id)
     return entries.map(entry => {
-      const id = formerIds.at(entry.filepath)
+      const id = formerIds.of(entry)
       return id ? { ...entry, id } : entry
     })
   }

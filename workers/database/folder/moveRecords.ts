@@ -3,6 +3,7 @@ import {
   dayOfFile,
   folderOf,
   isInArchive,
+  isNumberedName,
   lastSegment,
   withoutPageEnding,
   type FolderEntry,
@@ -40,10 +41,12 @@ export async function moveRecords(
   for (const folder of archived) stored.folders.delete(folder.filepath)
   for (const [path, { id }] of stored.folders) folderIds.set(newPath(path), id)
 
+  const isShared = Documents.vault(vaultId)?.type === 'remote'
+  const listed = new Set(isShared ? entries.map(({ filepath }) => filepath) : [])
   const folders = [...stored.folders.keys()].flatMap(path => movedFolder(path, newPath(path), stored, folderIds, sep))
   const pages = [...stored.pages.keys()].flatMap(path => {
     const inFolder = pathWithFolder(path, newPath, stored, sep)
-    return movedPage(path, newPath(path), stored, folderIds, sep).map(page => ({
+    return movedPage(path, newPath(path), stored, folderIds, sep, listed).map(page => ({
       ...page,
       // The page may have moved already with its folder, which is saved first. If it is at neither of these paths, the
       // person has moved it in the meantime, and it stays there.
@@ -118,12 +121,16 @@ function movedPage(
   { pages }: StoredFiles,
   folderIds: Map<string, string>,
   sep: Separator,
+  listed: ReadonlySet<string>,
 ): Changes<StoredDocument> {
   const page = pages.get(path)
   if (!page || path === filepath) return []
   const folder = folderOf(filepath, sep)
   const fileName = lastSegment(filepath, sep)
   const title = withoutPageEnding(fileName)
+  const formerName = lastSegment(path, sep)
+  // Another device has given way to a page of the same name.
+  const isNumbered = isNumberedName(title, withoutPageEnding(formerName)) && listed.has(folder + sep + formerName)
   return [
     {
       id: page.id,
@@ -133,7 +140,7 @@ function movedPage(
       dailyDoc: dayOfFile(title, lastSegment(folder, sep)),
       // A title can have signs that a file's name cannot have, such as a slash. So it changes only when the file was
       // renamed.
-      ...(fileName !== lastSegment(path, sep) && { title }),
+      ...(fileName !== formerName && !isNumbered && { title }),
     },
   ]
 }

@@ -13,13 +13,15 @@ import {
   isInsideFolder,
   lastSegment,
   pagePathBase,
+  createFileId,
   toPageKeys,
   type FileOutcome,
   type VaultFileWrite,
+  type VaultLocation,
 } from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields, type ProgressReporter, type ReadFile } from '../base/BaseIndexedDB'
 import { idsOf } from '../base/Fields'
-import { linesOf } from '../base/isAlike'
+import { areStrange, linesOf } from '../base/isAlike'
 import type { SyncedCount } from '../base/files/syncAllToDevice'
 import { DeviceEntityWriter } from '../device/DeviceEntityWriter'
 import { EntityDeviceIO } from '../device/EntityDeviceIO'
@@ -130,6 +132,10 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     return { ...fields, content }
   }
 
+  override makePathBase(record: Fields<StoredDocument>, parentPath: string | null, location: VaultLocation): string {
+    return pagePathBase(record, parentPath, location)
+  }
+
   /** A page keeps its path until its title or its folder changes, or it is archived. */
   override async createFilepathBase(
     stored: StoredDocument | null,
@@ -138,7 +144,7 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     vault: Vault,
   ): Promise<string | null> {
     const merged = { ...stored, ...page }
-    const isMoved = 'title' in page || 'projectId' in page || 'archived' in page
+    const isMoved = ['title', 'projectId', 'archived', 'fileNumber'].some(field => field in page)
     const isPlaced = 'title' in merged && 'projectId' in merged
     if (!writeToDevice || (!merged.archived && !isMoved && isPlaced)) return merged.filepath ?? null
 
@@ -196,18 +202,24 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     return super.writeToDevice(page, isMoved && (await this.isReplaced(onDisk!)) ? null : onDisk)
   }
 
-  /** Whether another program has put the file of another page, which its time tells, in place of this one's. */
-  private async isReplaced({ id, vaultId, filepath }: StoredDocument): Promise<boolean> {
+  /**
+   * Whether another program has put the file of another page, as its time or text tells, in place of this one's. With an id
+   * only that page counts.
+   */
+  async isReplaced({ id, vaultId, filepath, mdContent = '' }: StoredDocument, byId?: string): Promise<boolean> {
     if (this.vault(vaultId)?.type !== 'remote') return false
     const { payload: file } = await this.context.invoke('deviceService', 'entity:read', { filepath: filepath ?? '' })
     const { formerPlaces } = this.context.$deviceService.vaultDatabases.require(vaultId)
-    const holderId = file.failure ? undefined : formerPlaces.holderAt(Date.parse(file.metadata.updatedAt ?? ''))
-    return holderId !== undefined && holderId !== id
+    if (file.failure) return false
+    const holderId = formerPlaces.holderAt(Date.parse(file.metadata.updatedAt ?? ''))
+    if (byId) return holderId === byId
+    return holderId === undefined ? areStrange(file.content, mdContent) : holderId !== id
   }
 
   /**
    * What the page does not say is added to it, unless the file only had an earlier text of it. Another sync program may
-   * have brought the file before the page came from the cloud, and somebody may have written in it.
+   * have brought the file before the page came from the cloud, and somebody may have written in it. A text that has nothing
+   * in common with the page is one of its own, from another device.
    */
   override async keepReplaced(page: StoredDocument, { text, updatedAt }: ReplacedText): Promise<void> {
     const present = new Set(linesOf(page.mdContent))
@@ -215,6 +227,13 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     const { id, vaultId, content: basedOn = '' } = page
     if (this.context.$deviceService.vaultDatabases.require(vaultId).formerPlaces.knows(updatedAt)) return
     const [html = ''] = await this.fileParser.parseBatch(vaultId, [{ ...page, content: text }])
+    if (areStrange(text, page.mdContent ?? '')) {
+      const { title, projectId } = page
+      const time = new Date(updatedAt).toISOString()
+      const other = { id: createFileId(), title, projectId, content: html, createdAt: time, updatedAt: time }
+      await this.saveBulk(vaultId, [other], { clientId: TOLD_TO_ALL })
+      return
+    }
     const content = joinContent(basedOn, html)
     const change: PageChange = { id, content, basedOn }
     if (content !== basedOn) await this.save(vaultId, change, { clientId: TOLD_TO_ALL })

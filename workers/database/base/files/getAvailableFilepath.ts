@@ -16,11 +16,12 @@ export async function getAvailableFilepath(
   own: readonly string[],
   taken: ReservedPaths,
   extension: string,
+  wanted?: number | null,
 ): Promise<string> {
   const ignoresCase = os !== 'linux'
   const ownKeys = own.map(pathKey)
 
-  const candidates = pathCandidates(base, extension, sep)
+  const candidates = pathCandidates(base, extension, sep, wanted)
   for (;;) {
     const candidate = candidates.next().value
     const isOwn = ownKeys.includes(pathKey(candidate))

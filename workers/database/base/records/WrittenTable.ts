@@ -12,6 +12,7 @@ type Hooks =
   | 'shouldWrite'
   | 'shouldUpdateOnDevice'
   | 'shouldCreateFilepath'
+  | 'makePathBase'
   | 'createFilePath'
 
 /** What writing records needs of their repository. It never calls the repository's own ways of writing. */

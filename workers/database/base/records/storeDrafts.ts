@@ -1,5 +1,6 @@
-import { bodyOf, type Fields } from '../Fields'
-import type { SaveSettings } from '../settings'
+import { lastSegment, readFileNumber, withoutPageEnding } from '@/shared/vaultFolder'
+import { bodyOf, fileNumberOf, pathOf, type Fields } from '../Fields'
+import { FROM_CLOUD, type SaveSettings } from '../settings'
 import { commitDrafts } from './commitDrafts'
 import { sealedTextOf, wholeRecord, type Draft } from './Draft'
 import { forgetTexts, recallText, rememberText } from './formerTexts'
@@ -39,6 +40,8 @@ export async function writeDrafts<Row extends { id: string }, Result>(
   const newPaths: string[] = []
   try {
     await nameDrafts(repository, vaultId, drafts, settings, newPaths)
+    // From the cloud it comes with the record. Here another record may have that name.
+    if (settings.clientId !== FROM_CLOUD) for (const draft of drafts) numberDraft(repository, draft)
     repository.indexes.announce(vaultId, drafts)
     await convertDrafts(repository, vaultId, drafts)
     return await commit(await repository.sealForDevice(await seal()))
@@ -71,6 +74,20 @@ async function nameDrafts<Row extends { id: string }>(
   }
   const failure = (await Promise.allSettled(drafts.map(name))).find(result => result.status === 'rejected')
   if (failure) throw failure.reason
+}
+
+/**
+ * Notes the number of a file that gets a name such as "Trip 1.md", so that it has the same one on other devices. A program
+ * that mirrors the folders of two devices would make two files of it.
+ */
+function numberDraft<Row extends { id: string }>(repository: WrittenTable<Row>, { stored, fields }: Draft<Row>): void {
+  const { sep } = repository.context.$config
+  const nameOf = (record: Row) => lastSegment(repository.makePathBase(record, null, { vaultPath: '', sep }) ?? '', sep)
+  const record = wholeRecord({ stored, fields })
+  const [name, path] = [nameOf(record), pathOf(record)]
+  if (!name || (stored && path === pathOf(stored) && name === nameOf(stored))) return
+  const number = path ? readFileNumber(withoutPageEnding(lastSegment(path, sep)), name) : null
+  if (number !== fileNumberOf(record)) fields.fileNumber = number
 }
 
 async function convertDrafts<Row extends { id: string }>(

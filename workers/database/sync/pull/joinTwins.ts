@@ -24,7 +24,7 @@ interface Twin extends SyncedRecord {
 /** By the id of an arriving record: those that are the same, and stored or arriving too. */
 export type Twins = ReadonlyMap<string, readonly Twin[]>
 
-const placeFields = ['title', 'projectId', 'archived', 'name', 'parentId']
+const placeFields = ['title', 'name', 'fileNumber', 'projectId', 'parentId', 'archived']
 
 /**
  * Another program may mirror the folder of this device and that of another one. Then the file of a page can be here before
@@ -167,16 +167,20 @@ async function listFormerHolders(
       const [former, same] = [findHolder(byPath), findHolder(byTime)]
       const twins: Twin[] = []
       if (former && isTwin(row, former) && sharesLine(row, former))
-        twins.push({ ...former, place: pick(former, placeFields) })
+        twins.push({ ...former, place: placeOf(former, row) })
       if (same && beganAsOne(row, same, time)) {
         const [later, earlier] = timeOf(row.updatedAt) > timeOf(same.updatedAt) ? [row, same] : [same, row]
-        const titles = [later, earlier].map(page => bodyOf(page, 'title')) as [string, string]
-        const isNamesake = isNumberedName(...titles)
-        twins.push({ ...same, place: { ...pick(later, placeFields), ...(isNamesake && { title: titles[1] }) } })
+        twins.push({ ...same, place: placeOf(later, earlier) })
       }
       return [row.id, twins]
     }),
   )
+}
+
+/** A page that was made from the file "Trip 1.md" is called so, although that is the file of a page "Trip". */
+function placeOf(record: SyncedRecord, other: SyncedRecord): Partial<SyncedRecord> {
+  const [title, otherTitle] = [record, other].map(page => bodyOf(page, 'title')) as [string, string]
+  return { ...pick(record, placeFields), ...(isNumberedName(title, otherTitle) && pick(other, 'title', 'fileNumber')) }
 }
 
 /**

@@ -1,11 +1,12 @@
 import { folderPathBase, pagePathBase, pathCandidates } from '@/shared/vaultFolder'
+import { fileNumberOf } from '../../base/Fields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import type { Pull } from './Arrival'
 import { dayOf } from './mergeDailyDocs'
 
 /**
- * Answers the paths that a page or folder can have, the plain one first: "Trip.md", "Trip 1.md" and so on. Null for those
- * in the archive and in a folder without a directory, and for the pages of days.
+ * Answers the paths that a page or folder can have: that which a page's file has on other devices, and then "Trip.md",
+ * "Trip 1.md" and so on. Null for those in the archive and in a folder without a directory, and for the pages of days.
  */
 export async function readNames(
   { context, vaultId }: Pull,
@@ -20,6 +21,7 @@ export async function readNames(
     const parentId = record['projectId'] ?? record['parentId']
     const folderPath = parentId ? folderPaths.get(parentId) : vaultPath
     if (!folderPath || dayOf(record) || record['archived']) return null
-    return pathCandidates(makeBase(record as object, folderPath, { vaultPath, sep }), repository.fileExtension, sep)
+    const base = makeBase(record as object, folderPath, { vaultPath, sep })
+    return pathCandidates(base, repository.fileExtension, sep, fileNumberOf(record))
   }
 }

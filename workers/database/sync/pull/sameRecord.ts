@@ -1,7 +1,7 @@
 import { maxBy } from 'lodash-es'
 import { readFileIdTime } from '@/shared/vaultFolder'
 import { bodyOf } from '../../base/Fields'
-import { isAlike, linesOf } from '../../base/isAlike'
+import { areStrange, isAlike, linesOf } from '../../base/isAlike'
 import { isSame, timeOf } from '../services/recordFields'
 import type { SyncedRecord } from '../services/SyncableService'
 import { birthOf, byBirth } from './byBirth'
@@ -37,6 +37,8 @@ export function isTwin(row: SyncedRecord, holder: SyncedRecord): boolean {
   const foundAt = readFileIdTime(later.id)
   if (foundAt === null) return false
   const [text, laterText] = [first, later].map(record => bodyOf(record, 'content')) as [string, string]
-  const isSoonAfter = readFileIdTime(first.id) === null && foundAt - birthOf(first) < HOUR
+  // The file of a page has a time that the page had, so none from before it was made.
+  const isOther = areStrange(text, laterText) || (text !== '' && timeOf(later.createdAt) < timeOf(first.createdAt))
+  const isSoonAfter = readFileIdTime(first.id) === null && foundAt - birthOf(first) < HOUR && !isOther
   return isSoonAfter || text === laterText || isAlike(text, laterText)
 }
