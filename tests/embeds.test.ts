@@ -395,6 +395,7 @@ test('a page that is left with a picture selected leaves no listener behind, whi
     await page.waitForSelector('.ProseMirror-hideselection')
     await open('Plain')
   }
-  expect(await countListeners()).toBe(before)
+  // At first the page before can still have one.
+  expect(await countListeners()).toBeLessThanOrEqual(before)
   await client.detach()
 })
