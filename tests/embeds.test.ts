@@ -387,7 +387,8 @@ test('a page that is left with a picture selected leaves no listener behind, whi
     const { listeners } = await client.send('DOMDebugger.getEventListeners', { objectId: result.objectId! })
     return listeners.filter(({ type }) => type === 'selectionchange').length
   }
-  await open('Plain')
+  // The last test's page is gone only when another one has been opened since.
+  for (const title of ['Plain', 'Notes', 'Plain']) await open(title)
   const before = await countListeners()
   for (let visit = 1; visit <= 3; visit++) {
     await open('Notes')
@@ -395,7 +396,6 @@ test('a page that is left with a picture selected leaves no listener behind, whi
     await page.waitForSelector('.ProseMirror-hideselection')
     await open('Plain')
   }
-  // At first the page before can still have one.
-  expect(await countListeners()).toBeLessThanOrEqual(before)
+  expect(await countListeners()).toBe(before)
   await client.detach()
 })
