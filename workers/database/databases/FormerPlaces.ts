@@ -134,7 +134,11 @@ export class FormerPlaces {
    * the cloud. Answers whether to wait for that.
    */
   awaits(entry: FolderEntry): boolean {
-    return Date.now() - this.waitingSince(entry) < PATIENCE
+    const known = this.waiting.get(entry.filepath)
+    // The clock can have been set back meanwhile.
+    const since = known && Math.abs(Date.now() - known.since) < FORGOTTEN_AFTER ? known.since : Date.now()
+    this.waiting.set(entry.filepath, { entry, since })
+    return Date.now() - since < PATIENCE
   }
 
   /** Whether the record has left another place lately. */
@@ -159,14 +163,6 @@ export class FormerPlaces {
     const { filepath, updatedAt = '', isFile } = entry
     if (!this.known.places.has(filepath) && !(isFile && this.knows(Date.parse(updatedAt)))) return false
     return this.awaits(entry)
-  }
-
-  private waitingSince(entry: FolderEntry): number {
-    const known = this.waiting.get(entry.filepath)
-    // The clock can have been set back meanwhile.
-    const since = known && Math.abs(Date.now() - known.since) < FORGOTTEN_AFTER ? known.since : Date.now()
-    this.waiting.set(entry.filepath, { entry, since })
-    return since
   }
 
   private follow({ table, key: id, obj, oldObj }: ChangeRecord): void {

@@ -1,6 +1,7 @@
 import { FileType } from '@/shared/constants'
 import type { StoredDocument } from '@/shared/records'
 import { folderOf, wasBrought, type FolderEntry } from '@/shared/vaultFolder'
+import { idsOf } from '../base/Fields'
 import { areStrange } from '../base/isAlike'
 import { fromDevice } from '../base/saveOptions'
 import type { ImportTools } from './ImportTools'
@@ -35,14 +36,7 @@ export async function giveWay(
   })
   if (replaced.length === 0) return result
 
-  const stored = new Map(
-    (
-      await Documents.listByIds(
-        vault.id,
-        replaced.map(({ id }) => id),
-      )
-    ).map(page => [page.id, page]),
-  )
+  const stored = new Map((await Documents.listByIds(vault.id, idsOf(replaced))).map(page => [page.id, page]))
   const isNew = ({ id, createdAt = '', dailyDoc, archived }: StoredDocument) =>
     !dailyDoc && !archived && (Date.now() - Date.parse(createdAt) < HOUR || formerPlaces.hasMoved(id))
   const files = await readPages(

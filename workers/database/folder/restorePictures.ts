@@ -12,7 +12,7 @@ export async function restorePictures(
   if (vault.type !== 'remote') return
   const { Images, Documents } = context.$deviceService
   const listed = new Set(entries.map(({ filepath }) => filepath))
-  const missing = (await Images.list(vault.id)).filter(
+  const missing = (await Images.table(vault.id).list()).filter(
     ({ isOnDisk, remoteUri, filepath }) => isOnDisk && remoteUri && filepath && !listed.has(filepath),
   )
   const areThere = await Promise.all(missing.map(({ filepath }) => loader.exists(filepath!)))

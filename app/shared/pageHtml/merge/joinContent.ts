@@ -10,6 +10,7 @@ import {
   isTask,
   partsOf,
   readElements,
+  taskIdOf,
   type PageElement,
   type PageNode,
 } from './elements'
@@ -17,11 +18,12 @@ import { mergeElement } from './mergeBlocks'
 import { holdsInOrder } from './holdsAdditions'
 import { withEachPictureOnce, withSamePictures } from './joinPictures'
 import { joinRuns } from './joinRuns'
-import { findTasks, withEachTaskOnce, withTasks } from './mergeContent'
+import { withEachTaskOnce } from './mergeContent'
 import { sharedLine } from './mergeLines'
 import { samePicture } from './samePicture'
 
 type Blocks = readonly PageNode[]
+type Tasks = Map<string | undefined, PageElement>
 
 /**
  * Joins two texts of one page when nobody knows from which both began. All that either has stays, and what both have
@@ -40,6 +42,31 @@ export function joinContent(ours: PageHtml, theirs: PageHtml): PageHtml {
   const [our, their] = pages.map(blocks => withTasks(blocks, tasks)) as [Blocks, Blocks]
   const joined = holdsAll(our, their) ? our : holdsAll(their, our) ? their : joinBlocks(our, their)
   return withEachTaskOnce(withEachPictureOnce(joined, pages)).map(htmlOf).join('') || '<p></p>'
+}
+
+/** The tasks by their ids. If two have the same id, nobody knows which is meant, and both are left out. */
+function findTasks(blocks: Blocks): Map<string | undefined, PageElement> {
+  const list = (nodes: Blocks): PageElement[] =>
+    nodes.flatMap(node =>
+      typeof node === 'string' ? [] : isContainer(node) ? list(node.children) : isTask(node) ? node : [],
+    )
+  const tasks: Tasks = new Map()
+  const doubled: (string | undefined)[] = []
+  for (const task of list(blocks)) {
+    if (tasks.has(taskIdOf(task))) doubled.push(taskIdOf(task))
+    tasks.set(taskIdOf(task), task)
+  }
+  for (const id of doubled) tasks.delete(id)
+  return tasks
+}
+
+function withTasks(blocks: Blocks, tasks: Tasks): Blocks {
+  if (!tasks.size) return blocks
+  return blocks.map(node => {
+    if (typeof node === 'string') return node
+    if (isContainer(node)) return { ...node, children: withTasks(node.children, tasks) }
+    return tasks.get(taskIdOf(node)) ?? node
+  })
 }
 
 /** In the same order, perhaps in other lines. */

@@ -5,7 +5,6 @@ import { withEachPictureOnce, withSamePictures } from './joinPictures'
 import { mergeBlocks, type MergeOptions } from './mergeBlocks'
 
 type Blocks = readonly PageNode[]
-type Tasks = Map<string | undefined, PageElement>
 
 /**
  * Joins two changes of one page, for example one made here and one made on another device. `base` is the content from
@@ -26,31 +25,6 @@ export function mergeContent(base: PageHtml, ours: PageHtml, theirs: PageHtml, o
   const sides = withSamePictures(readElements(ours), readElements(theirs), former)
   const merged = withEachPictureOnce(mergeBlocks(former, ...sides, options), [former, ...sides])
   return withEachTaskOnce(merged).map(htmlOf).join('') || '<p></p>'
-}
-
-/** The tasks by their ids. If two have the same id, nobody knows which is meant, and both are left out. */
-export function findTasks(blocks: Blocks): Map<string | undefined, PageElement> {
-  const list = (nodes: Blocks): PageElement[] =>
-    nodes.flatMap(node =>
-      typeof node === 'string' ? [] : isContainer(node) ? list(node.children) : isTask(node) ? node : [],
-    )
-  const tasks: Tasks = new Map()
-  const doubled: (string | undefined)[] = []
-  for (const task of list(blocks)) {
-    if (tasks.has(taskIdOf(task))) doubled.push(taskIdOf(task))
-    tasks.set(taskIdOf(task), task)
-  }
-  for (const id of doubled) tasks.delete(id)
-  return tasks
-}
-
-export function withTasks(blocks: Blocks, tasks: Tasks): Blocks {
-  if (!tasks.size) return blocks
-  return blocks.map(node => {
-    if (typeof node === 'string') return node
-    if (isContainer(node)) return { ...node, children: withTasks(node.children, tasks) }
-    return tasks.get(taskIdOf(node)) ?? node
-  })
 }
 
 /**
