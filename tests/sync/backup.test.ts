@@ -237,6 +237,11 @@ test.each([
     text: 'one two three',
   },
   {
+    name: 'a line that is removed in a page of which nothing was lost stays so',
+    steps: [withHalf, withoutHalf, 'put back 0', 'laptop: one two'],
+    text: 'one two',
+  },
+  {
     name: 'a line that only the newer one has stays, although somebody has written in the older one',
     steps: [
       ...['phone leaves', `${withoutHalf} new`, 'back up', 'laptop leaves', 'put back 0', 'phone returns'],

@@ -28,7 +28,7 @@ export interface Held {
   edit?: Edit
   /**
    * What the cloud had last, and what it may have had since, such as a row that was sent without an answer; the latest
-   * first. In the clear, and only for a changed record.
+   * first. In the clear, and only for a record that was changed or lost.
    */
   cloudRow?: SyncedRecord
   sentRows?: SyncedRecord[]
@@ -77,7 +77,7 @@ export async function readHeld(pull: Pull, service: SyncableService, ids: string
 }
 
 async function openCloudRows({ vaultId }: Pull, service: SyncableService, held: Held[]): Promise<void> {
-  const changed = held.filter(({ edit, state }) => edit || state.owed)
+  const changed = held.filter(({ edit, state }) => edit || state.owed || state.lost)
   const open = async (rows: (SyncedRecord | undefined)[]) => {
     const opened = await openRecords(service, vaultId, compact(rows))
     return new Map(opened.map(row => [row.id, row]))
