@@ -1,4 +1,4 @@
-import { alignBlocks, wordsOf } from './alignBlocks'
+import { alignBlocks, isSameTask, wordsOf } from './alignBlocks'
 import { htmlOf, isBlank, isLine, taskIdOf, type PageElement, type PageNode } from './elements'
 import { cutLine, type Cuts } from './cutWords'
 import type { PageLine } from './pageLines'
@@ -64,9 +64,11 @@ export function followWords(match: Match, cuts: Cuts): Match {
     PageLine[],
   ]
   const { versions, owners } = match
-  const aligned = new Set(present.filter(line => owners.has(line)))
+  const aligned = new Set(owners.keys())
   const parts: Match['parts'] = []
   const pair = (line: PageLine, version: PageLine) => {
+    if (owners.has(version)) versions.delete(owners.get(version)!)
+    aligned.delete(version)
     versions.set(line, version)
     owners.set(version, line)
   }
@@ -79,7 +81,9 @@ export function followWords(match: Match, cuts: Cuts): Match {
   }
 
   for (const keyOf of [taskIdOf, textOf]) {
-    const free = findUnique(present, line => (owners.has(line) ? undefined : keyOf(line.node)))
+    const isOwn = (line: PageLine, owner = owners.get(line)) =>
+      owner && (isSameTask(owner.node, line.node) || keyOf(owner.node) === keyOf(line.node))
+    const free = findUnique(present, line => (isOwn(line) ? undefined : keyOf(line.node)))
     for (const [key, line] of findUnique(former, line => (versions.has(line) ? undefined : keyOf(line.node))))
       if (free.has(key)) pair(line, free.get(key)!)
   }
@@ -93,11 +97,13 @@ export function followWords(match: Match, cuts: Cuts): Match {
     else if (versions.get(line) !== version) parts.push([line, version])
     if (!owners.has(version)) owners.set(version, line)
   }
-  return { ...match, parts, moved: findMoved(former, versions, aligned) }
+  return { ...match, parts, moved: findMoved(versions, aligned) }
 }
 
-function findMoved(former: Lines, versions: Match['versions'], aligned: ReadonlySet<PageLine>): Set<PageLine> {
+function findMoved(versions: Match['versions'], aligned: ReadonlySet<PageLine>): Set<PageLine> {
   const moved = new Set<PageLine>()
+  if (aligned.size === versions.size) return moved
+  const former = [...versions.keys()].sort((one, other) => one.place - other.place)
   const check = (lines: Lines, isBehind: (one: PageLine, other: PageLine) => boolean) => {
     let last: PageLine | undefined
     for (const line of lines) {

@@ -118,6 +118,20 @@ test.each([
     merged: '<p>two</p><p>three</p><p>one typed</p>',
   },
   {
+    name: 'so has one that was moved there while it was written on here',
+    base: '<p>one</p><p>two</p><p>three</p>',
+    ours: '<p>one</p><p>two typed</p><p>three</p>',
+    theirs: '<p>one</p><p>three</p><p>two</p>',
+    merged: '<p>one</p><p>three</p><p>two typed</p>',
+  },
+  {
+    name: 'a task that was moved to the place of an empty item here and ticked there is done',
+    base: `<ul>${task('a', false, 'milk')}${task('b', false, 'tea')}<li><p></p></li></ul>`,
+    ours: `<ul>${task('b', false, 'tea')}${task('a', false, 'milk')}</ul>`,
+    theirs: `<ul>${task('a', true, 'milk')}${task('b', false, 'tea')}<li><p></p></li></ul>`,
+    merged: `<ul>${task('b', false, 'tea')}${task('a', true, 'milk')}</ul>`,
+  },
+  {
     name: 'a line that was broken here has what was written into its end there',
     base: '<p>one two three four</p>',
     ours: '<p>one two</p><p></p><p>three four</p>',
