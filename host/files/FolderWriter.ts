@@ -6,7 +6,7 @@ import { FOLDER_CONFIG_FILE, type FileOutcome, type FolderWrite } from '@/shared
 import { editHeader } from './editHeader'
 import { FileError, isMissing, outcomeOf } from './FileError'
 import { serializeEntity, type Mapping } from './frontMatter'
-import { moveEntry } from './moveFile'
+import { exchangeFiles, moveEntry } from './moveFile'
 import { readStoredFile } from './readVaultFile'
 import { createFolders, getTimestamps, lstatIfThere, refuseIfMoved, replaceFile } from './replaceFile'
 import type { VaultFolder, VaultFolders } from './VaultFolders'
@@ -71,12 +71,17 @@ async function isOtherFolder(from: string, to: string): Promise<boolean> {
   return there !== null && there.isDirectory() && there.ino !== known.ino
 }
 
-/** A page can have been written to the new place already. Nothing there is replaced. */
+/**
+ * A page can have been written to the new place already, or another program has brought an earlier text of it there. The
+ * later file counts, and the other one stays behind.
+ */
 async function mergeFolders(vault: VaultFolder, from: string, to: string): Promise<void> {
   for (const name of await readdir(from)) {
     const [source, target] = [join(from, name), join(to, name)]
-    if (!lstatSync(target, { throwIfNoEntry: false })) moveEntry(vault, source, target)
+    const there = lstatSync(target, { throwIfNoEntry: false })
+    if (!there) moveEntry(vault, source, target)
     else if (await isOtherFolder(source, target)) await mergeFolders(vault, source, target)
+    else if (there.isFile() && there.mtimeMs < lstatSync(source).mtimeMs) exchangeFiles(vault, source, target)
   }
   if ((await readdir(from)).length === 0) await rmdir(from)
 }

@@ -1,7 +1,7 @@
 import { renameSync } from 'node:fs'
 import { lstat } from 'node:fs/promises'
 import { dirname } from 'node:path'
-import { createFolders, renameOver, replaceKeeping } from './replaceFile'
+import { createFolders, makeTemporaryPath, renameOver, replaceKeeping } from './replaceFile'
 import type { VaultFolder } from './VaultFolders'
 
 /**
@@ -30,4 +30,12 @@ export async function moveFile(
 export function moveEntry({ register }: VaultFolder, from: string, to: string): void {
   renameSync(from, to)
   register.registerRename(from, to)
+}
+
+/** Synchronous for the same reason. */
+export function exchangeFiles(vault: VaultFolder, one: string, other: string): void {
+  const aside = makeTemporaryPath(dirname(other))
+  moveEntry(vault, other, aside)
+  moveEntry(vault, one, other)
+  moveEntry(vault, aside, one)
 }

@@ -16,6 +16,10 @@ export function isTemporaryFile(name: string): boolean {
   return name.startsWith(temporaryStart) && name.endsWith(temporaryEnd)
 }
 
+export function makeTemporaryPath(folder: string): string {
+  return join(folder, temporaryStart + randomUUID() + temporaryEnd)
+}
+
 /** Milliseconds. */
 export interface Timestamps {
   created?: number
@@ -38,7 +42,7 @@ export async function replaceFile(
   times: Timestamps = {},
   basis?: Stats | null,
 ): Promise<boolean> {
-  const temporary = join(dirname(path), temporaryStart + randomUUID() + temporaryEnd)
+  const temporary = makeTemporaryPath(dirname(path))
   try {
     await createFolders(vault, dirname(path), times)
     await writeFile(temporary, data, { flag: 'wx' })

@@ -291,6 +291,19 @@ test('a folder moves with all that lies in it and keeps its settings', async () 
   expect(vault.read('Journal/.velnor.yaml')).toBe('---\ntype: project\na:\n  b: 1\n  c: 2\n---\n')
 })
 
+test('of two files of one page the later goes with its folder into one that another program has made there', async () => {
+  const texts = { 'A/Plan.md': 'early', 'A/List.md': 'late', 'Work/Plan.md': 'late', 'Work/List.md': 'early' }
+  for (const [name, text] of Object.entries(texts)) {
+    vault.put(name, text)
+    const time = new Date(text === 'late' ? '2026-01-02' : '2026-01-01')
+    utimesSync(vault.in(name), time, time)
+  }
+  const folder = { id: 'f', vaultId: vault.id, filepath: vault.in('A') }
+  await vault.ask['project:update']({ oldObj: folder, mods: { ...folder, filepath: vault.in('Work') } })
+  const found = Object.keys(texts).map(name => vault.read(name))
+  expect(found).toEqual(['early', 'early', 'late', 'late'])
+})
+
 test('a file that cannot be read is not taken for an empty page', async () => {
   mkdirSync(vault.in('Folder.md'))
   vault.put('Log.md', '')

@@ -15,6 +15,8 @@ import { dirname, join, relative } from 'node:path'
 
 const DRAFT = '.mirror-'
 const FOLDER = '/'
+/** Milliseconds. It takes a while to notice a change, and to carry it to another device. */
+const DELAY = 200
 
 /**
  * Another sync program, which keeps two folders alike: it copies what has changed in one of them since its last look. Of a
@@ -45,6 +47,7 @@ export class FolderMirror {
   private settle(path: string, here: string | undefined, there: string | undefined): string | undefined {
     const before = this.known.get(path)
     if (here === there) return here
+    if ([this.one, this.other].some(folder => hasJustChanged(join(folder, path)))) return before
     if (here !== before && there !== before && here !== undefined && there !== undefined) return this.takeLater(path)
     // What was changed in one folder and deleted in the other stays.
     const isFromOne = there === before || (there === undefined && here !== before)
@@ -78,6 +81,11 @@ function list(folder: string): Map<string, string> {
       return [[relative(folder, path), entry.isDirectory() ? FOLDER : readFileSync(path, 'utf8')]]
     }),
   )
+}
+
+function hasJustChanged(path: string): boolean {
+  const { ctimeMs = 0 } = lstatSync(path, { throwIfNoEntry: false }) ?? {}
+  return Date.now() - ctimeMs < DELAY
 }
 
 function copy(from: string, to: string): void {

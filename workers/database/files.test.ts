@@ -141,6 +141,17 @@ test('a change from the cloud reaches the file of the page, under a path of this
   expect(paths).toEqual([`${vault.filepath}/Renamed.md`, `${vault.filepath}/New.md`])
 })
 
+test('a file gets the number that it has on other devices', async () => {
+  await save(page('A'))
+  for (const [fileNumber, name] of [
+    [1, 'A 1.md'],
+    [null, 'A.md'],
+  ] as const) {
+    await receiveFromCloud(window, vault.id, 'documents', { rows: [page('A', { fileNumber })] })
+    await vi.waitFor(() => expect(files()).toEqual({ [name]: 'A' }))
+  }
+})
+
 test('a vault without its disk is kept, and its files are written when the disk is back', async () => {
   window.disk.failure = { code: 'unavailable', message: 'away' }
   await save(page('A'))

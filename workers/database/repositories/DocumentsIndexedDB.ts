@@ -158,7 +158,7 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     const base = pagePathBase(merged, folder?.filepath, { vaultPath: vault.filepath ?? '', sep })
     // A person may have called the file exactly like the page, for example "What?.md", although not every system allows
     // that name. The file keeps it.
-    const isCalledLikeIt = merged.filepath === `${folderOf(base, sep)}${sep}${merged.title}.md`
+    const isCalledLikeIt = !merged.fileNumber && merged.filepath === `${folderOf(base, sep)}${sep}${merged.title}.md`
     return isCalledLikeIt ? merged.filepath! : base
   }
 
