@@ -91,6 +91,22 @@ test('a caret stays with its words when another program writes above them meanwh
   await expectFile('Trip', / here too\s*$/)
 })
 
+test('a caret that was just moved stays there when a change from elsewhere comes before the editor has heard of it', async () => {
+  await find('Soup')
+  await press('Control', 'Home')
+  await page.evaluate(() =>
+    document.addEventListener('selectionchange', event => event.stopImmediatePropagation(), true),
+  )
+  await press('Control', 'End')
+  const path = join(application.folder, 'Soup.md')
+  await writeFile(path, `${await readFile(path, 'utf8')}\nsalt\n`)
+  await page.waitForSelector('.ProseMirror ::-p-text(salt)')
+  await type(' cooked')
+  await expectFile('Soup', /leeks cooked\n/)
+  await page.reload()
+  await exposeServices(page)
+})
+
 test('whoever opens a page again goes on where they wrote, also after a restart', async () => {
   await find('Trip')
   await press('Control', 'End')

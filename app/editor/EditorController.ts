@@ -186,6 +186,7 @@ export class EditorController {
    */
   updateContent(html: PageHtml, emitUpdate = false): void {
     if (html === this.baseHtml) return
+    readCaret(this.editor)
     const hadUnreportedChanges = this.hasUnreportedChanges
     const content = hadUnreportedChanges
       ? mergeContent(this.baseHtml, writePageHtml(this.editor.state.doc), html)
@@ -332,6 +333,15 @@ export class EditorController {
     if (!this.editor.isHidden) this.hide()
     this.editor.destroy()
   }
+}
+
+/**
+ * The browser tells the engine a moment later that a key has moved the caret. A change that comes in between would put
+ * it back.
+ */
+function readCaret({ view }: Editor): void {
+  const { domObserver } = view as unknown as { domObserver: { forceFlush(always: boolean): void } }
+  if (!view.composing) domObserver.forceFlush(true)
 }
 
 /**
