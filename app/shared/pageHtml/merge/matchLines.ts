@@ -88,7 +88,8 @@ export function followWords(match: Match, cuts: Cuts): Match {
       if (free.has(key)) pair(line, free.get(key)!)
   }
   const lost = listWords(former, versions, cuts)
-  for (const [line, version] of findShared(lost, listWords(present, owners, cuts))) {
+  const isEnd = (line: PageLine, part: PageLine) => isBroken(line, versions.get(line), part, cuts)
+  for (const [line, version] of findShared(lost, listWords(present, owners, cuts), isEnd)) {
     const areTexts = isText(line.node) && isText(version.node)
     if (!areTexts && (nameOf(line) !== nameOf(version) || versions.has(line) || owners.has(version))) continue
     part(line, versions.get(line))
@@ -141,6 +142,13 @@ function isRelated(former: PageNode, present: PageNode, cuts: Cuts): boolean {
   return cutLine(former, cuts).list.some(word => known.has(word))
 }
 
+/** Whether the last word of the line stands in the next one now, or the first in the one before. */
+function isBroken(line: PageLine, version: PageLine | undefined, part: PageLine, cuts: Cuts): boolean {
+  const distance = version ? part.place - version.place : 0
+  const word = cutLine(line.node, cuts).list.at(distance === 1 ? -1 : 0)
+  return Math.abs(distance) === 1 && cutLine(part.node, cuts).known.has(word!)
+}
+
 type WordsOfLines = ReadonlyMap<PageLine, readonly string[]>
 
 /** The words of each line that its other version doesn't have. */
@@ -158,7 +166,11 @@ function listWords(lines: Lines, versions: ReadonlyMap<PageLine, PageLine>, cuts
 }
 
 /** Pairs of lines that share half of these words, by their letters. Those that share the most come first. */
-function findShared(lost: WordsOfLines, added: WordsOfLines): (readonly [former: PageLine, present: PageLine])[] {
+function findShared(
+  lost: WordsOfLines,
+  added: WordsOfLines,
+  isEnd: (line: PageLine, part: PageLine) => boolean,
+): (readonly [former: PageLine, present: PageLine])[] {
   const shared = new Map<PageLine, Map<PageLine, number>>()
   const places = findPlaces(added)
   for (const [word, line] of findPlaces(lost)) {
@@ -172,7 +184,8 @@ function findShared(lost: WordsOfLines, added: WordsOfLines): (readonly [former:
     .flatMap(([line, sizes]) => [...sizes].map(([other, size]) => ({ pair: [line, other] as const, size })))
     .filter(({ pair: [line, other], size }) => {
       const isWhole = [line, other].some(({ node }) => size === sizeOf(wordsOf(node).list))
-      return (size > SMALL || isWhole) && size * 2 >= Math.min(sizeOf(lost.get(line)!), sizeOf(added.get(other)!))
+      const isMeant = size > SMALL || isWhole || isEnd(line, other)
+      return isMeant && size * 2 >= Math.min(sizeOf(lost.get(line)!), sizeOf(added.get(other)!))
     })
     .sort((one, other) => other.size - one.size)
     .map(({ pair }) => pair)

@@ -139,6 +139,20 @@ test.each([
     merged: '<p>one two</p><p></p><p>three new four</p>',
   },
   {
+    name: 'so has one that was broken within its last word',
+    base: '<p>one two three</p>',
+    ours: '<p>one two thr</p><p>ee our</p>',
+    theirs: '<p>one two three typed</p>',
+    merged: '<p>one two thr</p><p>ee our typed</p>',
+  },
+  {
+    name: 'a line that both have broken has its last word once',
+    base: '<p>call Ada now</p>',
+    ours: '<p>call Ada</p><p>ring now</p>',
+    theirs: '<p>call Ada</p><p>now typed</p>',
+    merged: '<p>call Ada</p><p>ring now typed</p>',
+  },
+  {
     name: 'an item that was joined with the one before here has what was written on there',
     base: '<ul><li><p>one</p></li><li><p>two</p></li></ul>',
     ours: '<ul><li><p>one two</p></li></ul>',
@@ -150,7 +164,7 @@ test.each([
     base: '<p>one two</p><p>three</p>',
     ours: '<p>one twothree</p>',
     theirs: '<p>one two typed</p><p>three</p>',
-    merged: '<p>one two typedthree</p>',
+    merged: '<p>one two typed three</p>',
   },
   {
     name: 'a line into which several were pasted here has what was written into its beginning there',

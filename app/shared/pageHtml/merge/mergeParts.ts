@@ -68,18 +68,29 @@ export function mergeParts(
   for (const at of sortPlaces(otherPlaces.map(place => ranks[place]!)))
     texts.get(own.lines[places[otherPlaces[at]!]!]!)![2 - winner]!.push(other.words[at]!)
 
+  const neighbours = new Set([former, own, other].flatMap(({ words }) => listNeighbours(words)))
   const merged = new Map<PageLine, Part[]>()
   for (const [line, text] of texts) {
     const [before, ours, theirs] = text.map(words => (words[0] && isBreak(words[0]) ? words.slice(1) : words))
     const parts: Part[] = [{ line, words: [] }]
     for (const word of mergeWords(before!, ours!, theirs!, onSameWords)) {
       const next = isBreak(word) && lines.get(word.text)
+      const { words } = parts.at(-1)!
       if (next) parts.push({ line: next, words: [] })
-      else parts.at(-1)!.words.push(word)
+      else if (listNeighbours([...words.slice(-1), word]).every(pair => neighbours.has(pair))) words.push(word)
+      else words.push({ text: ' ', marks: [] }, word)
     }
     merged.set(line, parts)
   }
   return merged
+}
+
+/** Words without a blank between them. One side may have taken out the blank, and the other the line break. */
+function listNeighbours(words: readonly Word[]): string[] {
+  const isWord = (word?: Word) => word && !isBreak(word) && word.text.trim() !== ''
+  return words.flatMap((word, at) =>
+    isWord(word) && isWord(words[at + 1]) ? word.text + '\0' + words[at + 1]!.text : [],
+  )
 }
 
 function breakBefore({ place }: PageLine): string {
