@@ -1,3 +1,4 @@
+import { countBy, isEmpty } from 'lodash-es'
 import { diffLists } from '@/shared/diffLists'
 
 /**
@@ -28,10 +29,12 @@ export function takeOverLines(before: string, ours: string, theirs: string): str
   return merged.join('')
 }
 
-/** Whether ours hold theirs already, with other blank lines around them. Both have them from a third program or device. */
+/**
+ * Whether ours hold theirs already, in any order and with other blank lines. Both have them from a third program or device.
+ */
 function holdsLines(ours: string[], theirs: string[]): boolean {
-  const [lines, wanted] = [ours, theirs].map(items => items.filter(item => !isBlank(item))) as [string[], string[]]
-  return wanted.length > 0 && lines.some((_line, at) => wanted.every((line, index) => line === lines[at + index]))
+  const [lines, wanted] = [ours, theirs].map(items => countBy(items.filter(item => !isBlank(item))))
+  return !isEmpty(wanted) && Object.entries(wanted).every(([line, count]) => (lines?.[line] ?? 0) >= count)
 }
 
 function isBlank(item: string): boolean {

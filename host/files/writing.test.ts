@@ -139,6 +139,13 @@ describe('a text that another program wrote unnoticed', () => {
       theirs: 'a\nnew\n\nb\n',
       gives: 'a\n\nnew\n\nb\n',
     },
+    {
+      name: 'that we have by now, in another order',
+      before: 'a\n',
+      ours: 'a\nb\nnew\n',
+      theirs: 'a\n\nnew\n\nb\n',
+      gives: 'a\nb\nnew\n',
+    },
     { name: 'behind a last line', before: 'a\r\nb', ours: 'b c', theirs: 'a\r\nb\r\nnew', gives: 'b c\r\nnew' },
   ])('is joined with ours when it only has more lines: $name', async ({ before, ours, theirs, gives }) => {
     vault.put('Plan.md', before)

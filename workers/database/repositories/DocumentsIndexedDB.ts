@@ -227,7 +227,8 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     const { id, vaultId, content: basedOn = '' } = page
     if (this.context.$deviceService.vaultDatabases.require(vaultId).formerPlaces.knows(updatedAt)) return
     const [html = ''] = await this.fileParser.parseBatch(vaultId, [{ ...page, content: text }])
-    if (areStrange(text, page.mdContent ?? '')) {
+    // A day has one page.
+    if (!page.dailyDoc && areStrange(text, page.mdContent ?? '')) {
       const { title, projectId } = page
       const time = new Date(updatedAt).toISOString()
       const other = { id: createFileId(), title, projectId, content: html, createdAt: time, updatedAt: time }

@@ -122,6 +122,22 @@ describe('an image of another device', () => {
   })
 })
 
+test.each([
+  { name: 'is that one, also before their pages are one', row: { folderId: null }, count: 1 },
+  { name: 'is another one in another folder', row: { folderId: 'notes' }, count: 2 },
+])('an image of another device with the time and the bytes of a file here $name', async ({ row, count }) => {
+  vault = await window.createVault({ type: 'remote' })
+  window.answers['cloudService cloud retrieve'] = () => new TextEncoder().encode('one')
+  const time = '2026-03-02T10:00:00.123Z'
+  const sun = { name: 'sun.png', ext: 'png', folderId: null, createdAt: time, updatedAt: time }
+  await window.save(vault.id, 'documents', { id: 'trip', title: 'Trip', projectId: null, content: '<p>1</p>' })
+  await save({ ...sun, id: '01a2bd9c-329b-7a40', entityId: 'trip', data: btoa('one') })
+  const arriving = { ...sun, id: '01a2bd9c-329b-7a41', entityId: 'still to come', remoteUri: 'uri', ...row }
+  await receiveFromCloud(window, vault.id, 'images', { rows: [arriving] })
+  expect(await images()).toHaveLength(count)
+  expect((await images())[0]).toMatchObject({ id: '01a2bd9c-329b-7a40' })
+})
+
 test('new bytes stay although those of another device arrive before their record is saved', async () => {
   vault = await window.createVault({ type: 'remote', filepath: null })
   await save({ ...photo, data: 'one' })

@@ -48,6 +48,8 @@ function resolveDeviceImage(path: string, context: ConversionContext, newId?: st
   const images = paths.flatMap(file => storage.getByIndex(vaultId, EntityType.IMAGE, file))
 
   const present = images.filter(isThere)
+  // One that is still to come will lie there. That another folder has an image of its name tells nothing.
+  if (present.length && newId && !media) return null
   if (present.length) return { image: pickClosestPath(present, context) }
   if (mediaFiles.length && !images.length)
     return { image: createImageForMedia(pickClosestPath(mediaFiles, context), context, newId) }

@@ -258,6 +258,20 @@ test('an image that is stored after its page gets its path into the file', () =>
   expect(write(html, text)).toBe('![bay](bay.png)\nword')
 })
 
+test('an image that is still to come from another device is named as it is there', () => {
+  const { converter, storage } = openVault()
+  const content = '<p>word</p><image-component id="late" alt="bay"></image-component><p>more</p>'
+  const write = (...joinedTexts: string[]) =>
+    converter.parseHTMLtoMD('v', [{ content, mdContent: 'word', joinedTexts, filepath }])[0]
+  expect(write('![bay|300](bay.png)\n\nmore')).toBe('word\n![bay|300](bay.png)\nmore\n')
+  // Another folder has one of that name.
+  storage.set('v', 'image', { id: 'other', filepath: '/v/Bb/img/bay.png' })
+  const [html] = converter.parseMDtoHTML('v', [{ content: '![bay](bay.png)', storedContent: content, filepath }])
+  expect(html).toContain('id="late"')
+  // Nobody knows which of them is meant.
+  expect(write('![bay](bay.png)', '![bay](img/bay.png)')).toContain('<image-component id="late"')
+})
+
 test('a page that moves takes its links along, past a namesake', () => {
   const { read, converter } = openVault()
   const page = { id: 'index', filepath: '/v/A/Index.md', content: read('[[Notes]]'), mdContent: '[[Notes]]' }

@@ -1,11 +1,14 @@
 import type { Node } from '@tiptap/pm/model'
+import { compact, uniq } from 'lodash-es'
 import type { IndexedRecord } from '@/shared/bus/requests/utils'
 import { EntityType } from '@/shared/constants'
-import { videoWatchAddress } from '@/shared/pageHtml/patterns'
+import { findWrittenReferences, videoWatchAddress } from '@/shared/pageHtml/patterns'
+import { lastSegment } from '@/shared/vaultFolder/paths'
 import type { ConversionContext } from '../ConversionContext'
 import { awaitsFile, withSlashes } from '../ConversionContext'
 import { escapePath, pathBetween } from '../links/addresses'
 import { normalizeDocumentLink } from '../links/normalizeDocumentLink'
+import { decodeAddress } from '../links/resolveImage'
 import { escapeAddress, escapeQuotes, escapeReferences } from './writeLink'
 import { writeStoredElement } from './writeStoredElement'
 
@@ -17,7 +20,7 @@ export function writeImage(image: Node, context: ConversionContext): string {
   const target = record && targetOf(record, context)
   const address = target || normalizeFileAddress(String(src ?? ''), context.vaultFolder)
   // An image that is not known here may still come from another device. Until then its element keeps the id.
-  if (!address) return id ? writeStoredElement(image) : ''
+  if (!address) return id ? findSpellingThere(image, context) || writeStoredElement(image) : ''
   const text = escapeReferences(String(alt || (target && record?.name) || ''))
     .replaceAll('\n', ' ')
     .replace(/[[\]]/g, '\\$&')
@@ -32,6 +35,21 @@ function targetOf(image: IndexedRecord, context: ConversionContext): string {
   const path = withSlashes(image.filepath.replace(/^file:\/\//, ''), storage.sep)
   const page = withSlashes(entity.filepath ?? '', storage.sep) || vaultFolder
   return escapePath(page ? pathBetween(page, path) : path)
+}
+
+/**
+ * How the file of the page names an image on the device from which that is still to come. Another program may mirror the
+ * folders of both, and the files should say the same.
+ */
+function findSpellingThere({ attrs }: Node, { entity }: ConversionContext): string {
+  const spellings = compact([entity.mdContent, ...(entity.joinedTexts ?? [])]).flatMap(text =>
+    findWrittenReferences(text).flatMap(({ isPicture, by, target, words = '', from, to }) => {
+      const alt = words.replace(/\|\d+$/, '') || lastSegment(decodeAddress(target), '/')
+      return isPicture && by === 'address' && !/^\w+:/.test(target) && alt === attrs.alt ? text.slice(from, to) : []
+    }),
+  )
+  const [spelling = '', ...others] = uniq(spellings)
+  return others.length === 0 ? spelling : ''
 }
 
 function normalizeFileAddress(src: string, vaultFolder: string): string {

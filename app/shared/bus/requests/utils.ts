@@ -32,6 +32,8 @@ export interface ConvertedRecord {
   filepath?: string | null
   /** The text of the page's file as it is stored. Where the page was not changed, it keeps its bytes. */
   mdContent?: string | null
+  /** Other texts of the page. They name the files of pictures that are still to come from another device. */
+  joinedTexts?: readonly string[]
   /** The lines of its header, where they are known. */
   yamlHeader?: unknown
   /** Of a file that was just read; its `id` is the page's. */

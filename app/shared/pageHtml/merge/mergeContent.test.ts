@@ -255,7 +255,7 @@ test.each([
     base: '<p>one</p>',
     ours: '<p>one</p><image-component id="e9f8107d-e58d-4f81" alt="sun"></image-component>',
     theirs: '<p>one</p><image-component id="01a2bd9c-329b-7a40" alt="sun"></image-component><p>two</p>',
-    merged: '<p>one</p><image-component id="01a2bd9c-329b-7a40" alt="sun"></image-component><p>two</p>',
+    merged: '<p>one</p><image-component id="e9f8107d-e58d-4f81" alt="sun"></image-component><p>two</p>',
   },
   {
     name: 'takes the address of a picture that the other side has for that picture',

@@ -12,6 +12,8 @@ export interface Draft<Row> {
   fields: Fields<Row> & CommonFields
   /** Markdown that says the same as the body, made by another device. What it spells differently is spelled so here. */
   spelling?: string
+  /** Markdown of all that was joined in the body. It names the files of pictures that are still to come. */
+  joinedTexts?: readonly string[]
   /** The file keeps its path, also under another title. */
   keepsPath?: boolean
   /** The table was not read before, so the record may be added but must not replace another. */

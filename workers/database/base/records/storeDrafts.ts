@@ -107,7 +107,7 @@ async function convertDrafts<Row extends { id: string }>(
     const formerText = draft.spelling ?? recallText(draft.id, content)
     const mdContent = formerText ?? draft.stored?.mdContent
     const contentOfText = formerText ? content : storedContent
-    const record = { type, ...wholeRecord(draft), vaultId, content, mdContent }
+    const record = { type, ...wholeRecord(draft), vaultId, content, mdContent, joinedTexts: draft.joinedTexts }
     // A link such as [site][a] refers to a line "[a]: …", which may have changed since the page was read.
     return { ...record, storedContent: mdContent?.includes(']: ') ? contentOfText : undefined }
   })

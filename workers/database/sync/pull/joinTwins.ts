@@ -83,20 +83,20 @@ async function findSameImages(
     )
   }
   const isNew = ({ id }: SyncedRecord) => !stored.some(image => image.id === id)
-  const pageIds = [...new Set([...rows, ...stored].map(image => bodyOf(image, 'entityId')))]
-  const mergedInto = await findMergedPages(pull, pageIds)
-  const pageOf = (image: SyncedRecord) => {
-    const id = bodyOf(image, 'entityId')
-    return mergedInto.get(id) ?? id
-  }
+  const listIds = (field: string) => [...new Set([...rows, ...stored].map(image => bodyOf(image, field)))]
+  const pages = await findMergedPages(pull, listIds('entityId'))
+  const folders = await readMerged(pull.database, 'projects', listIds('folderId'))
+  const follow = (id: string, mergedInto: ReadonlyMap<string, string>) => mergedInto.get(id) ?? id
+  const pageOf = (image: SyncedRecord) => follow(bodyOf(image, 'entityId'), pages)
+  const fileOf = (image: SyncedRecord) => `${follow(bodyOf(image, 'folderId'), folders)}/${fileNameOf(image)}`
+  const areTogether = (image: SyncedRecord, other: SyncedRecord) =>
+    pageOf(image) === pageOf(other) || fileOf(image) === fileOf(other)
   const isFromFile = ({ id }: SyncedRecord) => readFileIdTime(id) !== null
   const isMadeFrom = (copy: SyncedRecord, image: SyncedRecord) =>
     isFromFile(copy) && timesOf(image).includes(timeOf(copy.createdAt))
   const twins = await Promise.all(
     rows.filter(isNew).map(async (row): Promise<[string, Twin[]][]> => {
-      const same = stored.filter(
-        image => pageOf(image) === pageOf(row) && (isMadeFrom(image, row) || isMadeFrom(row, image)),
-      )
+      const same = stored.filter(image => areTogether(image, row) && (isMadeFrom(image, row) || isMadeFrom(row, image)))
       const twin = await findSameBytes(pull, row, same, image => fileNameOf(image) === fileNameOf(row))
       if (!twin) return []
       // The later name counts. Where that is the arriving one, the file gets it too.

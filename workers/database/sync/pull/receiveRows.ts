@@ -56,6 +56,7 @@ export async function receiveRows(
     if (service.tableName === 'documents') await receiveDeletions(pull, service, deleted.splice(0))
   }
 
+  const received = new Set(idsOf(news))
   for (const [place, group] of groups.entries()) {
     const opened = await followMergedFolders(pull, service, await openings[place]!)
     const arriving = opened.flatMap(row => row?.opened ?? [])
@@ -88,10 +89,11 @@ export async function receiveRows(
       return mergedInto
     })
     if (service.tableName === 'images') await followMergedImages(pull, mergedInto)
+    for (const id of mergedInto.values()) received.add(id)
     pull.loadReporter.progress(group.length)
   }
   deleted.push(...takenOver)
-  if (news.length > 0) await service.onRemoteFetch?.(news)
+  if (news.length > 0) await service.onRemoteFetch?.([...received])
 }
 
 function arrive(pull: Pull, service: SyncableService, known: Held, revision: number, row: OpenedRow | null): Arrival {

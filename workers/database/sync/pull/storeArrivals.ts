@@ -1,4 +1,4 @@
-import { pick } from 'lodash-es'
+import { compact, groupBy, pick } from 'lodash-es'
 import { isTooLargeToDraw } from '@/shared/pageHtml/isTooLargeToDraw'
 import { ChangeType, type StoredDocument } from '@/shared/records'
 import { bodyOf, idsOf } from '../../base/Fields'
@@ -30,7 +30,8 @@ export async function storeArrivals(pull: Pull, service: SyncableService, arriva
     .filter(({ record, stored }) => record && record !== stored)
     .sort((a, b) => byBirth(a.record!, b.record!))
   const deleted = arrivals.flatMap(({ record, read }) => (!record && read ? read : []))
-  const drafts = changed.map(arrival => toDraft(pull, service, arrival))
+  const joined = groupBy(arrivals, ({ id, mergedIntoId }) => mergedIntoId ?? id)
+  const drafts = changed.map(arrival => toDraft(pull, service, arrival, joined[arrival.id]!))
 
   await writeDrafts(repository, vaultId, drafts, settings, {
     seal: () => sealAgain(pull, service, changed, drafts.map(wholeRecord)),
@@ -77,7 +78,12 @@ export async function storeArrivals(pull: Pull, service: SyncableService, arriva
  * Markdown from another device has the paths of that device, so it is made again for this one. What needs no other path
  * keeps its bytes: a program that mirrors the folders of both takes files that differ for a conflict.
  */
-function toDraft({ vaultId }: Pull, { indexedDB: repository }: SyncableService, arrival: Arrival): Draft<SyncedRecord> {
+function toDraft(
+  { vaultId }: Pull,
+  { indexedDB: repository }: SyncableService,
+  arrival: Arrival,
+  joined: readonly Arrival[],
+): Draft<SyncedRecord> {
   const { id, read, stored } = arrival
   const record = { ...arrival.record!, id }
   const hasFiles = repository.shouldWrite(vaultId, settings)
@@ -91,7 +97,9 @@ function toDraft({ vaultId }: Pull, { indexedDB: repository }: SyncableService, 
   record.mdContent ??= undefined
   given.mdContent = isConverted ? undefined : record.mdContent
   const cleared = Object.fromEntries(Object.keys(stored ?? {}).map(field => [field, undefined]))
-  return { id, read, stored, given, spelling, fields: { ...cleared, ...record } }
+  const texts = joined.flatMap(({ row, stored }) => [row?.opened, stored].map(page => bodyOf(page ?? {}, 'mdContent')))
+  const joinedTexts = spelling ? undefined : compact(texts)
+  return { id, read, stored, given, spelling, joinedTexts, fields: { ...cleared, ...record } }
 }
 
 /**

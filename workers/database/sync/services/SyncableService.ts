@@ -64,8 +64,8 @@ export interface SyncableService {
   deleteAgain?(id: string, lastRevision: number): Promise<boolean>
   /** Before deletions of the cloud are applied. */
   onRemoteDelete?(ids: string[]): Promise<void>
-  /** After rows of the cloud were applied. */
-  onRemoteFetch?(rows: SyncedRecord[]): Promise<void>
+  /** After rows of the cloud were applied: the ids of these, and of the records into which some were merged. */
+  onRemoteFetch?(ids: string[]): Promise<void>
   /** The cloud has taken the change. */
   onComplete?(change: LocalChange): Promise<void>
 }

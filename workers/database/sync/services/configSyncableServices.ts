@@ -61,9 +61,9 @@ export function configSyncableServices(context: WorkerContext): SyncableService[
       takes: (stored, row) => (row ? row['type'] === 'remote' : stored?.['type'] !== 'local'),
       deleteAgain: deleteVaultAgain,
       onRemoteDelete: ids => keepUnsentVaults(context, ids),
-      onRemoteFetch: async rows => {
+      onRemoteFetch: async ids => {
         await configDatabase.getActiveVault()
-        for (const { id } of rows) void cloud.followVault(id)
+        for (const id of ids) void cloud.followVault(id)
       },
       onComplete: ({ key, type }) => {
         void cloud.followVault(key, { isNewInCloud: type === ChangeType.CREATE })

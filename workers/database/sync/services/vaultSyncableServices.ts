@@ -2,7 +2,6 @@ import type { CloudEntity } from '@/shared/bus/requests/cloud'
 import { IntegrationType } from '@/shared/constants'
 import { ChangeType } from '@/shared/records'
 import type { BaseIndexedDB } from '../../base/BaseIndexedDB'
-import { idsOf } from '../../base/Fields'
 import type { WorkerContext } from '../../context'
 import { hasSealedSecret } from '../../sealing/DeviceSecrets'
 import { CloudWrapper } from '../protocol/CloudWrapper'
@@ -41,7 +40,7 @@ export function vaultSyncableServices(context: WorkerContext, vaultId: string): 
       quietFields: ['sequence'],
       keepsRows: true,
       parentField: 'projectId',
-      onRemoteFetch: pages => Images.placeAgain(vaultId, idsOf(pages)),
+      onRemoteFetch: pageIds => Images.placeAgain(vaultId, pageIds),
     },
     describe('task', 'tasks', Tasks),
     {
