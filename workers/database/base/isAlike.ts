@@ -16,9 +16,10 @@ export function areStrange(one: string, other: string): boolean {
   return [...words!].filter(word => others!.has(word)).length * 2 < words!.size
 }
 
-/** Of markdown or of a page's HTML, without blank ones. */
+/** Of markdown or of a page's HTML, without blank ones, and without the ids that each device gives to tasks and headings. */
 export function linesOf(text = ''): string[] {
-  return text.split(/\n|(?<=<\/(?:p|li|h\d)>)/).flatMap(line => line.trim() || [])
+  const words = text.replace(/(<[^<>]*?) (?:data-)?id="[^"<>]*"/g, '$1')
+  return words.split(/\n|(?<=<\/(?:p|li|h\d)>)/).flatMap(line => line.trim() || [])
 }
 
 export function lengthOf(lines: Iterable<string>): number {
