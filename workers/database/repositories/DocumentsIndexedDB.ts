@@ -12,6 +12,7 @@ import {
   folderOf,
   isInsideFolder,
   lastSegment,
+  readFileNumber,
   pagePathBase,
   createFileId,
   toPageKeys,
@@ -121,7 +122,7 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     { basedOn, replaces, movedFrom, unlessEditedSince, ...given }: PageChange,
     stored: StoredDocument | null,
   ): Fields<StoredDocument> | null {
-    const change = keepChoice(given, stored)
+    const change = keepChoice(movedFrom ? withoutFileNumber(given, stored) : given, stored)
     if (replaces && !isEqual(replaces, stored)) return null
     if (movedFrom && !movedFrom.includes(stored?.filepath ?? '')) return null
     if (unlessEditedSince && stored?.updatedAt !== unlessEditedSince) return null
@@ -313,6 +314,12 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
         : Images.encryptAllContent(vaultId),
     )
   }
+}
+
+/** "Trip 1.md" is a file of the page "Trip" if that has this number. */
+function withoutFileNumber({ title, ...fields }: Fields<StoredDocument>, stored: StoredDocument | null) {
+  const number = title === undefined ? null : readFileNumber(title, stored?.title ?? '')
+  return title === undefined || (number && number === stored?.fileNumber) ? fields : { ...fields, title }
 }
 
 /** A page that cannot be read stays as it is. */

@@ -207,7 +207,10 @@ function joinTwo(pair: Arrival[], { filepath, place = {} }: Twin, goneIds: reado
   const changes: Partial<SyncedRecord> = { ...place, ...(content !== text && { content }) }
   const fields = Object.keys(changes).filter(field => !isSame(kept[field], changes[field]))
   if (fields.length > 0) first.state.owed = [...(first.state.owed ?? []), ...fields]
-  first.record = { ...kept, ...pick(changes, fields), ...(filepath && { filepath }) }
+  // The row that led to the other file can have a place that has been changed here since.
+  const isThere =
+    !first.stored || !first.row || placeFields.every(field => isSame(kept[field], first.row?.opened[field]))
+  first.record = { ...kept, ...pick(changes, fields), ...(filepath && isThere && { filepath }) }
   if (content !== text) {
     const { mdContent, updatedAt } = content === otherText ? other : { updatedAt: new Date().toISOString() }
     Object.assign(first.record, { mdContent, updatedAt })
