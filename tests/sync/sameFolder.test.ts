@@ -8,7 +8,7 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs'
-import { basename, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { FOLDER_STATE } from '../../workers/database/databases/vaultSchema'
@@ -163,6 +163,34 @@ async function outlastMirror(device: Device): Promise<Row | undefined> {
   await wait(1000)
   return vault
 }
+
+test('pages that others have written find their files again, although a folder or another page has the time of these', async () => {
+  const { laptop, desktop, pathOf, haveAll } = await startTwo()
+  const made = pathOf('.made')
+  for (const path of ['Work/May', 'Home/June', 'Home/July']) {
+    mkdirSync(join(made, dirname(path)), { recursive: true })
+    writeFileSync(join(made, `${path}.md`), `Hours in ${path}\n`)
+  }
+  const { mtime } = statSync(join(made, 'Home/July.md'))
+  utimesSync(join(made, 'Home/June.md'), mtime, mtime)
+  for (const name of ['Work', 'Home']) renameSync(join(made, name), pathOf(name))
+  const [vault] = await laptop.window.list('', 'vaults')
+  await laptop.window.ask('database load vault changes', { payload: vault })
+  const july = { 'Home/July.md': 'Hours in Home/July\n' }
+  await haveAll({ ...july, 'Home/June.md': 'Hours in Home/June\n', 'Work/May.md': 'Hours in Work/May\n' })
+
+  await laptop.window.ask('database note owners')
+  laptop.line.cut()
+  for (const { id, title } of await desktop.list('documents'))
+    if (title !== 'July')
+      await desktop.save('documents', { id, title: `${String(title)} 2026`, content: '<p>Paid</p>' })
+  await desktop.synced()
+  await laptop.loseVault()
+  await laptop.start()
+  await wait(500)
+  laptop.line.mend()
+  await haveAll({ ...july, 'Home/June 2026.md': 'Paid\n', 'Work/May 2026.md': 'Paid\n' })
+})
 
 test('a file that another sync program brings as a page was before its last change is that page', async () => {
   const { laptop, pathOf, haveAll } = await startTwo()

@@ -40,8 +40,8 @@ interface Part extends Notes {
 }
 
 const KEY = 'formerPlaces'
-/** Saved together with a page, one has the time of that. */
-const PICTURES = 'images'
+/** A picture that is saved together with a page has the time of that, and a folder that of the last file in it. */
+const PAGES = 'documents'
 
 /**
  * Where the files of records lay in the last hour, and which times they had. Another program may mirror the folder of this
@@ -152,11 +152,16 @@ export class FormerPlaces {
 
   /** These records are about to be stored. Their files may be here already. */
   expect(table: string, records: { id: string; updatedAt?: string }[]): void {
-    if (!this.tables.includes(table) || table === PICTURES || !this.isWanted()) return
+    if (table !== PAGES || !this.isWanted()) return
     for (const { id, updatedAt = '' } of records) {
       const time = Date.parse(updatedAt)
       if (!this.knows(time)) this.noteTime(time, id)
     }
+  }
+
+  /** This page has its file back, which may have the time of others, too. */
+  adopt(id: string, { updatedAt = '' }: FolderEntry): void {
+    this.noteTime(Date.parse(updatedAt), id)
   }
 
   private waits(entry: FolderEntry): boolean {
@@ -167,7 +172,7 @@ export class FormerPlaces {
 
   private follow({ table, key: id, obj, oldObj }: ChangeRecord): void {
     if (!this.tables.includes(table) || !this.isWanted()) return
-    if (table !== PICTURES) {
+    if (table === PAGES) {
       const [time, formerTime] = [obj, oldObj].map(record => Date.parse(String(record?.updatedAt))) as [number, number]
       this.noteTime(time, id)
       if (time !== formerTime) this.leaveTime(formerTime, id)

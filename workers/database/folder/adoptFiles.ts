@@ -82,6 +82,8 @@ async function adoptPages(tools: ImportTools, free: FreeFiles): Promise<void> {
       matches.push({ page, entry })
     }
   }
+  const { formerPlaces } = context.$deviceService.vaultDatabases.require(vault.id)
+  for (const { page, entry } of matches) formerPlaces.adopt(page.id, entry)
   const pages = new Map(matches.map(({ page }) => [page.id, page]))
   const files = matches.map(({ page, entry }) => ({ id: page.id, entry, parentId: page.projectId ?? null }))
   const read = await readPages(tools, files)
