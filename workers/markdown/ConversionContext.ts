@@ -19,6 +19,8 @@ export interface ConversionContext {
    * already, and that of the page, which names them.
    */
   awaitedImages?: readonly Node[]
+  /** How the text names the pictures that it shows. */
+  addresses?: Map<Node, string>
   /** Lines of the text such as `[p]: Plan.md`, to which links refer: `[my plan][p]`. */
   definitions?: LinkDefinitions
   /**

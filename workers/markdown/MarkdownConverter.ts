@@ -16,6 +16,7 @@ import { readMarkup } from './readMarkup'
 import { keepStoredDetails } from './reader/keepStoredDetails'
 import { readMarkdown } from './reader/readMarkdown'
 import { isShownAsLines, readToShow } from './reader/readToShow'
+import { showRenamedOnce } from './reader/showRenamedOnce'
 import { TooManyBlocks } from './reader/takeRoom'
 import { replaceOlderElements } from './replaceOlderElements'
 import { followDefinitions } from './source/followDefinitions'
@@ -120,7 +121,8 @@ export class MarkdownConverter {
     try {
       const stored = storedContent ? this.parse(storedContent, context) : null
       if (stored) context.awaitedImages = listAwaitedImages(stored, context)
-      const page = readToShow(markdown, context)
+      context.addresses = new Map()
+      const page = showRenamedOnce(readToShow(markdown, context), context)
       return writePageHtml(stored ? keepStoredDetails(page, stored, context) : page)
     } catch (error) {
       if (!(error instanceof TooManyBlocks)) this.report(describeFailure(error, 'markdown', markdown))

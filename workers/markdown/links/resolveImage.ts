@@ -89,7 +89,8 @@ function createImageForMedia(media: IndexedRecord, context: ConversionContext, i
   return image
 }
 
-function pathFromPage(path: string, { storage, vaultFolder, entity }: ConversionContext): string {
+/** Where the file lies that a page names so. */
+export function pathFromPage(path: string, { storage, vaultFolder, entity }: ConversionContext): string {
   if (path.startsWith('/')) return (vaultFolder + path.slice(1)).replaceAll('/', storage.sep)
   const segments = withSlashes(entity.filepath ?? '', storage.sep)
     .split('/')

@@ -272,6 +272,19 @@ test('an image that is still to come from another device is named as it is there
   expect(write('![bay](bay.png)', '![bay](img/bay.png)')).toContain('<image-component id="late"')
 })
 
+test('an image that a text names as before and as now is shown once', () => {
+  const { converter, read, storage } = openVault()
+  const storedContent = '<image-component id="late" alt="bay"></image-component>'
+  const [html] = converter.parseMDtoHTML('v', [{ content: '![bay](a.png)\n![bay](b.png)', storedContent, filepath }])
+  expect(html!.split('id="late"')).toHaveLength(2)
+  storage.set('v', 'image', { id: 'bay', filepath: '/v/Bb/bay.png' })
+  storage.set('v', 'image', { id: 'bay', filepath: '/v/Bb/sea.png' })
+  const countIn = (text: string) => read(text).split('id="bay"').length - 1
+  expect(countIn('![bay](bay.png)\n\n![bay](sea.png)')).toBe(1)
+  expect(countIn('![bay](../sea.png)\n![bay](sea.png)')).toBe(1)
+  expect(countIn('![bay](bay.png)\n\n![bay](bay.png)')).toBe(2)
+})
+
 test('a page that moves takes its links along, past a namesake', () => {
   const { read, converter } = openVault()
   const page = { id: 'index', filepath: '/v/A/Index.md', content: read('[[Notes]]'), mdContent: '[[Notes]]' }

@@ -37,7 +37,7 @@ export function readImage(source: ImageSource, context: ConversionContext): Node
     const { id, title: pageTitle } = target.page
     return [createNode('inlineDocumentLink', { id, title: pageTitle ?? '', oc: target.oc ?? null, preview: true })]
   }
-  if (awaited && !/^\w+:/.test(href)) return [awaited]
+  if (awaited && !/^\w+:/.test(href)) return [createNode('imageComponent', awaited.attrs)]
   return isSafeImageAddress(href) ? [createNode('image', { src: href, alt, title, width })] : null
 }
 

@@ -189,6 +189,7 @@ function readToken(token: InlineToken, marks: Marks, reading: InlineReading): No
       // Called in a list item too, for the record that it makes: the window draws the text as an image and needs its
       // file.
       const nodes = readImage(withPlainTexts(token), reading.context)
+      if (nodes?.[0]?.type.name === 'imageComponent') reading.context.addresses?.set(nodes[0], token.href)
       const isText = reading.place === 'line' || reading.context.spellings?.isPictureInText(token.raw)
       return isText ? null : noteSpelling(nodes, token, reading)
     }
