@@ -40,18 +40,18 @@ export class MirroredPeople {
     const outside = folders.flatMap(({ id }) => (inside.has(id) ? [] : id))
 
     const steps: [share: number, step: () => unknown][] = [
-      [0.17, () => this.write(device, { id, title: this.name(), projectId })],
+      [0.14, () => this.write(device, { id, title: this.name(), projectId })],
       [0.06, () => this.write(device, dayPage ?? { id, title: day, dailyDoc: day })],
       [0.03, () => this.append(dayPage ?? { id, filepath: join(device.folder, 'My Day', `${day}.md`) }, true)],
-      [0.2, () => page && this.write(device, page)],
-      [0.08, () => page && this.append(page)],
-      [0.06, () => page && this.draw(device, page)],
-      [0.04, () => page && this.photograph(page)],
-      [0.04, () => picture && device.save('images', { id: picture.id, name: this.word() })],
+      [0.1, () => page && this.write(device, page)],
+      [0.05, () => page && this.append(page)],
+      [0.12, () => page && this.draw(device, page)],
+      [0.1, () => page && this.photograph(page)],
+      [0.1, () => picture && device.save('images', { id: picture.id, name: this.word() })],
       [0.08, () => ordinary && device.save('documents', { id: ordinary.id, title: this.name() })],
       [0.08, () => ordinary && device.save('documents', { id: ordinary.id, projectId })],
       [0.03, () => ordinary && this.deletedIds.add(ordinary.id) && device.delete('documents', ordinary.id)],
-      [0.06, () => device.save('projects', { id, name: this.word(), type: 'folder', parentId: projectId })],
+      [0.04, () => device.save('projects', { id, name: this.word(), type: 'folder', parentId: projectId })],
       [0.04, () => folder && device.save('projects', { id: folder.id, name: this.word() })],
       [0.03, () => folder && device.save('projects', { id: folder.id, parentId: sample([null, ...outside]) })],
     ]
