@@ -11,12 +11,11 @@ export interface SyncContext extends PersistedContext {
   lastSyncTimestamp: Record<string, number>
   /** The revisions that this device itself has written since its last pull, by table. The next pull leaves them out. */
   ownRevisions?: Record<string, [first: number, last: number][]>
-  /**
-   * The backend's last start that this device knows of, and the highest revision that its pulls have brought, or the first
-   * one of a later start in which it has written.
-   */
+  /** The backend's last start that this device knows of, and the highest revision that its pulls have brought. */
   start?: number
   lastRevision?: number
+  /** The first revisions of later starts in which it has written since then. */
+  writtenIn?: number[]
   /** All starts that are known, in their order. */
   starts?: Start[]
   migrations: string[]
@@ -39,9 +38,9 @@ export function lastPushOf({ lastSyncTimestamp }: SyncContext, table: string): n
 }
 
 /** Including those that this device has written since its last pull: the highest of each run. */
-export function listSeenRevisions({ lastRevision = 0, ownRevisions = {} }: SyncContext): number[] {
+export function listSeenRevisions({ lastRevision = 0, ownRevisions = {}, writtenIn = [] }: SyncContext): number[] {
   const own = Object.values(ownRevisions).flatMap(runs => runs.map(([, last]) => last))
-  return [lastRevision, ...own.slice(-mostExcepted)]
+  return [lastRevision, ...[...own, ...writtenIn].slice(-mostExcepted)]
 }
 
 /**
@@ -51,6 +50,14 @@ export function listSeenRevisions({ lastRevision = 0, ownRevisions = {} }: SyncC
 export async function noteSeen(context: SyncContext, revision: number): Promise<void> {
   if (revision <= (context.lastRevision ?? 0)) return
   context.lastRevision = revision
+  await context.save()
+}
+
+/** The same for a row that this device has written. What its pulls have brought from earlier starts can be lost by then. */
+export async function noteWritten(context: SyncContext, start: number): Promise<void> {
+  const { lastRevision = 0, writtenIn = [] } = context
+  if (start <= lastRevision || writtenIn.includes(start)) return
+  context.writtenIn = [...writtenIn, start]
   await context.save()
 }
 

@@ -30,7 +30,7 @@ export async function fetchDeletions(session: Session): Promise<{ deletions: Fet
   const lastSeen = Math.max(...listSeenRevisions(session.syncContext))
   // If this pull breaks off, the next one finds the same.
   const lastRevision = lost.before - 1
-  Object.assign(session.syncContext, { lastFetchTimestamp: NEVER, ownRevisions: {}, lastRevision })
+  Object.assign(session.syncContext, { lastFetchTimestamp: NEVER, ownRevisions: {}, writtenIn: [], lastRevision })
   const known = await fetchDeleteChanges(session)
   await oweLost(session, lost, known, lastSeen)
   return { deletions: known, lost }

@@ -35,8 +35,10 @@ export async function fetchAndApplyRemoteChanges(session: Session): Promise<void
     )
     const written = new Set<string>()
     const parentIds = new Set<string>()
-    for await (const { service, rows } of fetchRemoteData(session)) {
+    for await (const { service, rows, start: startOfRows } of fetchRemoteData(session)) {
       signal.throwIfAborted()
+      // A backup may have been put back meanwhile, and the next pull has to notice what is lost.
+      if (startOfRows !== start) throw new Error('The backend was started again during a pull')
       note(rows)
       if (!lost) await noteSeen(syncContext, lastRevision)
       const deleted = deletions.find(other => other.service === service)
@@ -57,6 +59,7 @@ export async function fetchAndApplyRemoteChanges(session: Session): Promise<void
   } finally {
     loadReporter.done()
   }
-  Object.assign(syncContext, { lastFetchTimestamp: begunAt, ownRevisions: {}, start, lastRevision })
+  const seen = { start, lastRevision, writtenIn: [] }
+  Object.assign(syncContext, { lastFetchTimestamp: begunAt, ownRevisions: {}, ...seen })
   await syncContext.save()
 }

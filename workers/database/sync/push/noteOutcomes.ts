@@ -5,7 +5,7 @@ import { recordKey } from '../changeSets/readChangesSince'
 import { CLOUD_STATES, makeGood, storeCloudStates, writeCloudStates, type CloudState } from '../protocol/cloudStates'
 import { CONFLICT, isFromBackend, isSuccess, NOT_FOUND } from '../protocol/replies'
 import type { Session } from '../protocol/Session'
-import { noteOwnRevision, noteSeen } from '../protocol/SyncContext'
+import { noteOwnRevision, noteWritten } from '../protocol/SyncContext'
 import { timeOf } from '../services/recordFields'
 import type { SyncableService } from '../services/SyncableService'
 import { refuseForSize } from './refuseForSize'
@@ -17,7 +17,7 @@ export async function noteOutcomes(session: Session, service: SyncableService, o
   const { tableName: table } = service
   const states = outcomes.map(stateAfter)
   const taken = outcomes.filter(isSuccess)
-  await noteSeen(syncContext, taken.at(-1)?.start ?? 0)
+  await noteWritten(syncContext, taken.at(-1)?.start ?? 0)
 
   const addressed = taken.flatMap(({ sending: { key, obj, data, body }, answer }) => {
     const mods = { remoteUri: answer?.['remoteUri'], hasSealedBytes: body['hasSealedBytes'] }
