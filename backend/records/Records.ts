@@ -172,7 +172,7 @@ export class Records {
 
   /** That a record was deleted which is unknown here is noted only for a writer who knows that it is unknown. */
   delete(scope: Scope, kind: Kind, id: string, terms: DeletionTerms = {}): Written {
-    const { baseRevision } = terms
+    const { baseRevision, changedAt } = terms
     const { storage } = this
     const { userId, vaultId } = scope
     const stored = this.find(scope, kind, id)
@@ -180,7 +180,7 @@ export class Records {
     requireUnchanged(stored, baseRevision)
     if (kind === 'vaults') this.requireQuiet(userId, id, terms)
     return storage.together(() => {
-      const written = this.write(scope, kind, { id, deletedAt: new Date(this.now()).toISOString() }, true)
+      const written = this.write(scope, kind, { id, changedAt, deletedAt: new Date(this.now()).toISOString() }, true)
       if (kind === 'images') {
         storage.run('DELETE FROM imageBytes WHERE userId = ? AND vaultId = ? AND id = ?', userId, vaultId, id)
       }

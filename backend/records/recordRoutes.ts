@@ -21,6 +21,7 @@ const withTerms = z.object({
   baseRevision: z.union([z.literal('null').transform(() => null), z.coerce.number()]).optional(),
   unchangedSince: z.coerce.number().optional(),
   lastRevision: z.coerce.number().optional(),
+  changedAt: z.string().max(100).optional(),
 })
 
 export function recordRoutes(backend: Backend): void {

@@ -293,6 +293,36 @@ test.each([
   90_000,
 )
 
+test('a page that is deleted after a backup was put back stays if it has words that only another device has seen', async () => {
+  const account = await backend.register()
+  const laptop = await Device.join(backend, account)
+  devices.push(laptop)
+  await laptop.save('documents', page('plan', lines('one')))
+  await laptop.save('documents', page('seen', lines('one')))
+  await laptop.synced()
+  const phone = await Device.join(backend, account)
+  devices.push(phone)
+  await agreeOn('documents', [{ id: 'plan' }, { id: 'seen' }])
+  const putBack = await backend.backUp()
+  await laptop.save('documents', { id: 'seen', content: lines('one', 'two') })
+  await agreeOn('documents', [{ id: 'plan' }, { content: lines('one', 'two') }])
+  phone.line.cut()
+  await laptop.save('documents', { id: 'plan', content: lines('one', 'two') })
+  await laptop.synced()
+  laptop.line.cut()
+
+  await putBack()
+  const sent = phone.line.writes.length
+  phone.line.mend()
+  await vi.waitUntil(() => phone.line.writes.length > sent, patiently)
+  await phone.synced()
+  for (const id of ['plan', 'seen']) await phone.delete('documents', id)
+  await phone.synced()
+  laptop.line.mend()
+  await agreeOn('documents', [{ id: 'plan', content: lines('one', 'two') }])
+  for (const device of devices) await device.synced()
+}, 90_000)
+
 const listVaults = async ({ window }: Device) => (await window.list('', 'vaults')).map(({ type }) => type)
 
 test.each([

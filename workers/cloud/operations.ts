@@ -37,8 +37,8 @@ export function createOperations(cloud: CloudService): CloudOperations {
       withService(entity, service => service.save(payload.entity, payload.options, payload.vaultId)),
     'cloud save batch': ({ entity, payload: { entities, vaultId, options } }) =>
       withService(entity, service => service.saveBatch(entities, vaultId, options)),
-    'cloud delete': ({ entity, payload: { id, vaultId, baseRevision, unchangedSince, lastRevision } }) =>
-      withService(entity, service => service.delete(id, vaultId, { baseRevision, unchangedSince, lastRevision })),
+    'cloud delete': ({ entity, payload: { id, vaultId, ...terms } }) =>
+      withService(entity, service => service.delete(id, vaultId, terms)),
 
     'cloud list origins': ({ entity, payload: { ids, lostRevision, vaultId } }) =>
       withService(entity, service => service.listOrigins(ids, lostRevision, vaultId)),

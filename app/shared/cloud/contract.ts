@@ -109,6 +109,8 @@ export interface SessionTokens {
 export interface DeletionTerms {
   /** The revision that the writer knows; null: no record. */
   baseRevision?: number | null
+  /** When the record was last changed, as far as the writer knows. Others may have later words, which a backup lacked. */
+  changedAt?: string
   /** Of a vault, by the backend's clock: nobody has written in it from then on. */
   unchangedSince?: number
   /** Of a vault: nobody has written in it after this revision. */

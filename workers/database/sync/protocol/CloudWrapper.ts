@@ -6,7 +6,7 @@ import type {
   LoadedEntity,
   RequestedEntity,
 } from '@/shared/bus/requests/cloud'
-import { longestTransfer, type Origin } from '@/shared/cloud/contract'
+import { longestTransfer, type DeletionTerms, type Origin } from '@/shared/cloud/contract'
 import type { WorkerContext } from '../../context'
 
 type Reply<Data> = Promise<Partial<CloudResponse<Data>>>
@@ -56,8 +56,8 @@ export class CloudWrapper {
     return this.ask('createBatch', 'cloud save batch', payload, longestTransfer)
   }
 
-  delete(id: string, vaultId: string, baseRevision?: number | null): Reply<unknown> {
-    return this.ask('delete', 'cloud delete', { vaultId, id, baseRevision })
+  delete(id: string, vaultId: string, terms: DeletionTerms = {}): Reply<unknown> {
+    return this.ask('delete', 'cloud delete', { vaultId, id, ...terms })
   }
 
   private ask<Data>(

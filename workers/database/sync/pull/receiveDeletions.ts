@@ -1,5 +1,6 @@
 import { bodyOf, idsOf } from '../../base/Fields'
 import { readCloudStates } from '../protocol/cloudStates'
+import { timeOf } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import { moveOrphansUp } from './moveOrphansUp'
 import { mergeWithAttachments } from './followMergedPages'
@@ -40,6 +41,8 @@ export async function receiveDeletions(pull: Pull, service: SyncableService, row
 
   const { vaultId } = pull
   const { indexedDB: repository } = service
+  const deletions = new Map(rows.map(row => [row.id, row]))
+  const going = new Map(ids.map(id => [id, deletions.get(id)]))
   await service.onRemoteDelete?.(ids)
   for (let attempt = 1, isDone = false; !isDone; attempt++) {
     if (attempt > 1 && service.tableName === 'projects') await moveOrphansUp(pull, [], ids)
@@ -48,17 +51,23 @@ export async function receiveDeletions(pull: Pull, service: SyncableService, row
     const all = [...new Set([...ids, ...(await listPagesOfDays(pull, service, stored))])]
     isDone = await repository.writes.inTurn(vaultId, all, async () => {
       if (attempt < ATTEMPTS && !(await repository.mayGo(vaultId, ids))) return false
-      await applyDeletions(pull, service, ids, all)
+      await applyDeletions(pull, service, going, all)
       return true
     })
   }
 }
 
-/** `all` are those that go (`ids`) and the other pages of their days, which get what was written in them and not sent. */
-async function applyDeletions(pull: Pull, service: SyncableService, ids: string[], all: string[]): Promise<void> {
-  const going = new Set(ids)
+/** `all` are those that go and the other pages of their days, which get what was written in them and not sent. */
+async function applyDeletions(
+  pull: Pull,
+  service: SyncableService,
+  going: ReadonlyMap<string, SyncedRecord | undefined>,
+  all: string[],
+): Promise<void> {
   const held = await readHeld(pull, service, all)
-  const arrivals = held.map(record => (going.has(record.id) ? depart(service, record) : unchanged(record, {})))
+  const arrivals = held.map(record =>
+    going.has(record.id) ? depart(service, record, going.get(record.id)) : unchanged(record, {}),
+  )
   await mergeWithAttachments(pull, service, arrivals)
   await storeArrivals(pull, service, arrivals)
   if (arrivals.some(({ record, stored }) => record?.['archived'] && record !== stored)) {
@@ -67,12 +76,15 @@ async function applyDeletions(pull: Pull, service: SyncableService, ids: string[
   }
 }
 
-function depart(service: SyncableService, held: Held): Arrival {
-  const { stored } = held
+function depart(service: SyncableService, held: Held, deletion: SyncedRecord | undefined): Arrival {
+  const { stored, lostRows } = held
   if (service.takes?.(stored, null) === false) return unchanged(held, gone)
   const day = dayOf(stored) || held.state.day
   const arrival = { ...held, record: null, state: { ...held.state, ...gone, day, owed: undefined } }
-  if (!stored || !bodyOf(stored, 'content') || !hasUnsentWords(service, held)) return arrival
+  if (!stored || !bodyOf(stored, 'content')) return arrival
+  // A backup may have taken the last words from the cloud before their deletion: whoever deleted the page never saw them.
+  const isSeen = timeOf(lostRows?.[0]?.updatedAt) <= timeOf(deletion?.['changedAt'])
+  if (!hasUnsentWords(service, isSeen ? held : { ...held, lostRows: undefined })) return arrival
 
   const { record, owed } = keepDeleted(stored)
   return { ...arrival, record, state: { ...arrival.state, row: held.state.row, owed } }

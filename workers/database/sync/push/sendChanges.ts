@@ -74,8 +74,9 @@ async function sendBatch(
   }
 
   function syncLocalChange({ type, key, body, state }: Sending): Promise<CloudResponse> {
-    const revision = state.revision ?? (state.lost ? null : undefined)
-    if (type === ChangeType.DELETE) return reach(cloud.delete(key, vaultId, revision))
+    const baseRevision = state.revision ?? (state.lost ? null : undefined)
+    const changedAt = typeof state.deletedState === 'string' ? state.deletedState : undefined
+    if (type === ChangeType.DELETE) return reach(cloud.delete(key, vaultId, { baseRevision, changedAt }))
     return reach(cloud.save(body, { create }, vaultId))
   }
 
