@@ -63,6 +63,13 @@ test.each([
     joined: page('one', 'two', 'three five'),
   },
   {
+    name: 'a page was deleted, and both devices have kept it with more than is known of its row',
+    held: { cloudRow: page('one'), state: { ...state, revision: null } },
+    stored: page('one', 'two', 'three five'),
+    row: page('one', 'two four', 'three'),
+    joined: page('one', 'two four', 'three five'),
+  },
+  {
     name: 'a backup was put back, and its loss was made good by whoever had written the lost text',
     held: {
       state: { ...state, revision: null, lost: { revision: 12, start: 10 } },

@@ -1,5 +1,6 @@
 import { ChangeType } from '@/shared/records'
 import { bodyOf } from '../../base/Fields'
+import { isInCloud } from '../protocol/cloudStates'
 import { differingFields, isOwnField, isSame, isWritten, timeOf } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import type { Arrival, Held } from './Arrival'
@@ -79,10 +80,10 @@ function findFormerRow(
 
 /**
  * Whether both sides may have got lines that the base lacks: each device joins the pages of a day by itself, and others
- * may have what the cloud has taken without an answer, or has lost.
+ * may have what the cloud has taken without an answer, or has lost, or of a page that both have kept after its deletion.
  */
 function mayHaveSameLines({ state, cloudRow, sentRows = [] }: Held, row: SyncedRecord): boolean {
-  return Boolean(row['dailyDoc'] || state.lost) || !cloudRow || sentRows.length > 0
+  return Boolean(row['dailyDoc'] || state.lost) || !isInCloud(state) || !cloudRow || sentRows.length > 0
 }
 
 /** Whether the record holds a text or has a name that no other device has. */
