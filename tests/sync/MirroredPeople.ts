@@ -10,8 +10,8 @@ const wordPattern = /word\d+x/g
 
 /**
  * Write, draw, rename, move and delete on two devices whose folders another program mirrors, and use a text editor and a
- * camera in the folders themselves. Each name is given once: two pages of one name and place would be one file to such a
- * program.
+ * camera in the folders themselves. Only folders get names that others have: two pages of one name and place would be one
+ * file to such a program.
  */
 export class MirroredPeople {
   /** The page of each word. */
@@ -51,7 +51,7 @@ export class MirroredPeople {
       [0.08, () => ordinary && device.save('documents', { id: ordinary.id, title: this.name() })],
       [0.08, () => ordinary && device.save('documents', { id: ordinary.id, projectId })],
       [0.03, () => ordinary && this.deletedIds.add(ordinary.id) && device.delete('documents', ordinary.id)],
-      [0.04, () => device.save('projects', { id, name: this.word(), type: 'folder', parentId: projectId })],
+      [0.04, () => device.save('projects', { id, name: this.folderName(), type: 'folder', parentId: projectId })],
       [0.04, () => folder && device.save('projects', { id: folder.id, name: this.word() })],
       [0.03, () => folder && device.save('projects', { id: folder.id, parentId: sample([null, ...outside]) })],
     ]
@@ -148,6 +148,10 @@ export class MirroredPeople {
 
   private word(): string {
     return `word${this.count++}x`
+  }
+
+  private folderName(): string {
+    return Math.random() < 0.5 ? sample(['Home', 'Work']) : this.word()
   }
 
   private name(): string {

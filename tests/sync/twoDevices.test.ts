@@ -228,6 +228,33 @@ test('two pages of one day become the first of them, with both texts', async () 
   await vi.waitFor(() => expect(listDays()).toEqual(['My Day/2026-03-01.md']), patiently)
 })
 
+test('folders that two devices have given one name unheard become one, and those that somebody has given it stay', async () => {
+  const { laptop, phone } = await start()
+  const fill = async (device: Device, id: string, title: string) => {
+    await device.save('projects', { id, name: 'Trips', type: 'folder' })
+    await device.save('documents', page(title, { projectId: id }))
+  }
+  const expectFiles = (paths: string[]) =>
+    expect.poll(() => Object.keys(laptop.files()).sort(), patiently).toEqual([...paths, 'plan.md'])
+  phone.line.cut()
+  await fill(phone, 'first', 'Lisbon')
+  await fill(laptop, 'other', 'Porto')
+  await laptop.synced()
+  phone.line.mend()
+  await expectFiles(['Trips/Lisbon.md', 'Trips/Porto.md'])
+  await agreeOn('projects', [{ id: 'first', name: 'Trips' }])
+
+  laptop.line.cut()
+  await phone.save('projects', { id: 'first', name: 'Travel' })
+  await fill(phone, 'second', 'Faro')
+  await phone.synced()
+  laptop.line.mend()
+  await expectFiles(['Travel/Lisbon.md', 'Travel/Porto.md', 'Trips/Faro.md'])
+  await fill(phone, 'third', 'Rome')
+  await expectFiles(['Travel/Lisbon.md', 'Travel/Porto.md', 'Trips 1/Rome.md', 'Trips/Faro.md'])
+  await agreeOn('projects', [{ id: 'first' }, { id: 'second' }, { id: 'third' }])
+})
+
 test('repeating tasks that are done on a day on two devices are done on both, whoever made the page of the day', async () => {
   const { laptop, phone } = await start()
   const day = { dailyDoc: '2026-03-01', content: '' }

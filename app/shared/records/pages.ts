@@ -137,6 +137,8 @@ export interface Folder {
   properties?: Record<string, unknown> | null
   status?: RecordStatus
   filepath?: string | null
+  /** As that of a page. A second folder "Trip" has the 1 of "Trip 1" on devices without files, too. */
+  fileNumber?: number | null
   encryptionKey?: string | null
   createdAt?: string
   updatedAt?: string

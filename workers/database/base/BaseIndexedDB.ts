@@ -325,6 +325,11 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
     return null
   }
 
+  /** The number that other devices are to give to the file of a record that has none here. */
+  numberWithoutFile(_vaultId: string, _record: Row): Promise<number | null> | null {
+    return null
+  }
+
   /** The path without its extension, or the record's own path when it stays; null for a record without a file. */
   createFilepathBase(
     _stored: Row | null,
@@ -347,7 +352,9 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
     if (!base || base === current) return current
     const taken = this.paths(vault.id) ?? new ReservedPaths()
     const own = this.files.ownPaths(vault.id, record.id, current)
-    const wanted = clientId === FROM_CLOUD ? fileNumberOf({ ...stored, ...record }) : null
+    // A vault that gets a folder has the same names in it as on other devices.
+    const isKnown = clientId === FROM_CLOUD || (stored && !current)
+    const wanted = isKnown ? fileNumberOf({ ...stored, ...record }) : null
     const { formerPlaces } = this.context.$deviceService.vaultDatabases.require(vault.id)
     await formerPlaces.ready()
     // Nothing may come between this and the choice: another record of the same batch would get the same path.

@@ -1,4 +1,4 @@
-import { remove } from 'lodash-es'
+import { remove, sortBy } from 'lodash-es'
 import { FileType } from '@/shared/constants'
 import type { ChangeRecord } from '@/shared/records'
 import type { FolderEntry } from '@/shared/vaultFolder'
@@ -91,14 +91,18 @@ export class FormerPlaces {
   }
 
   /**
-   * Leaves out files and folders that the other program will probably remove again. A folder comes when a file in it does.
-   * What is still there after a while stays.
+   * Leaves out files and folders that the other program will probably remove again, and what folders lie in these. A folder
+   * comes when a file in it does. What is still there after a while stays.
    */
   withoutWaiting(entries: FolderEntry[], isStored: (path: string) => boolean): FolderEntry[] {
     const left = new Map(
       entries.flatMap(entry => (isStored(entry.filepath) || !this.waits(entry) ? [[entry.filepath, entry]] : [])),
     )
-    for (const { dir } of [...left.values()].filter(({ isFile }) => isFile)) {
+    for (const entry of sortBy([...left.values()], 'filepath').filter(({ isFile }) => !isFile)) {
+      const isInWaiting = this.waiting.has(entry.dir) && !left.has(entry.dir) && !isStored(entry.dir)
+      if (isInWaiting && !isStored(entry.filepath) && this.awaits(entry)) left.delete(entry.filepath)
+    }
+    for (const { dir } of left.values()) {
       for (let folder = this.waiting.get(dir); folder && !isStored(folder.entry.filepath);) {
         left.set(folder.entry.filepath, folder.entry)
         folder = this.waiting.get(folder.entry.dir)

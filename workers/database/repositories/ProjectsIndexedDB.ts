@@ -4,9 +4,16 @@ import { keepChoice } from '@/shared/folderSharing'
 import { DatagramType } from '@/shared/encryption/DatagramType'
 import type { ChangeRecord, Folder, Image, SaveOptions, StoredDocument, Vault } from '@/shared/records'
 import { SharedWork } from '@/shared/timing'
-import { folderOf, folderPathBase, isInsideFolder, isShownFolder, type FolderWrite } from '@/shared/vaultFolder'
+import {
+  folderOf,
+  folderPathBase,
+  isInsideFolder,
+  isShownFolder,
+  type FolderWrite,
+  type VaultLocation,
+} from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields } from '../base/BaseIndexedDB'
-import { idsOf, pathOf } from '../base/Fields'
+import { fileNumberOf, idsOf, pathOf } from '../base/Fields'
 import { OWED_WRITES, placesOf, type OwedWrite } from '../base/files/owedWrites'
 import { completeSettings } from '../base/settings'
 import { DeviceEntityWriter } from '../device/DeviceEntityWriter'
@@ -57,6 +64,22 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
 
   override shouldUpdateOnDevice(folder: Fields<Folder>): boolean {
     return 'parentId' in folder || 'name' in folder || 'properties' in folder
+  }
+
+  override makePathBase(folder: Fields<Folder>, parentPath: string | null, location: VaultLocation): string {
+    return folderPathBase(folder, parentPath, location)
+  }
+
+  /** A second folder of one name is known by its number: two that devices have made without it are joined. */
+  override async numberWithoutFile(vaultId: string, { id, name, parentId = null }: Folder): Promise<number | null> {
+    if (this.vault(vaultId)?.filepath) return null
+    const siblings = await this.list(
+      vaultId,
+      null,
+      folder => folder.id !== id && (folder.parentId ?? null) === parentId,
+    )
+    const numbers = siblings.flatMap(folder => (folder.name === name ? (fileNumberOf(folder) ?? 0) : []))
+    return numbers.length > 0 ? Math.max(...numbers) + 1 : null
   }
 
   override async createFilepathBase(

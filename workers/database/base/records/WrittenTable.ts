@@ -13,6 +13,7 @@ type Hooks =
   | 'shouldUpdateOnDevice'
   | 'shouldCreateFilepath'
   | 'makePathBase'
+  | 'numberWithoutFile'
   | 'createFilePath'
 
 /** What writing records needs of their repository. It never calls the repository's own ways of writing. */

@@ -41,7 +41,8 @@ export async function writeDrafts<Row extends { id: string }, Result>(
   try {
     await nameDrafts(repository, vaultId, drafts, settings, newPaths)
     // From the cloud it comes with the record. Here another record may have that name.
-    if (settings.clientId !== FROM_CLOUD) for (const draft of drafts) numberDraft(repository, draft, settings)
+    if (settings.clientId !== FROM_CLOUD)
+      await Promise.all(drafts.map(draft => numberDraft(repository, vaultId, draft, settings)))
     repository.indexes.announce(vaultId, drafts)
     await convertDrafts(repository, vaultId, drafts)
     return await commit(await repository.sealForDevice(await seal()))
@@ -80,11 +81,12 @@ async function nameDrafts<Row extends { id: string }>(
  * Notes the number of a file that gets a name such as "Trip 1.md", so that it has the same one on other devices. A program
  * that mirrors the folders of two devices would make two files of it.
  */
-function numberDraft<Row extends { id: string }>(
+async function numberDraft<Row extends { id: string }>(
   repository: WrittenTable<Row>,
+  vaultId: string,
   { stored, fields }: Draft<Row>,
   { writeToDevice }: SaveSettings,
-): void {
+): Promise<void> {
   const { sep } = repository.context.$config
   const nameOf = (record: Row) => lastSegment(repository.makePathBase(record, null, { vaultPath: '', sep }) ?? '', sep)
   const record = wholeRecord({ stored, fields })
@@ -92,7 +94,9 @@ function numberDraft<Row extends { id: string }>(
   const isRenamed = !stored || name !== nameOf(stored)
   // A file that was found elsewhere may have come from another device, which tells its number itself.
   if (!name || (!isRenamed && (!writeToDevice || path === pathOf(stored)))) return
-  const number = path ? readFileNumber(withoutPageEnding(lastSegment(path, sep)), name) : null
+  const number = path
+    ? readFileNumber(withoutPageEnding(lastSegment(path, sep)), name)
+    : await repository.numberWithoutFile(vaultId, record)
   if (number !== fileNumberOf(record)) fields.fileNumber = number
 }
 

@@ -13,7 +13,7 @@ import { readHeld, unchanged, type Arrival, type Pull } from './Arrival'
 import { byBirth } from './byBirth'
 import { findMergedPages } from './followMergedPages'
 import { readNames } from './readNames'
-import { beganAsOne, isTwin, sharesLine } from './sameRecord'
+import { beganAsOne, isSameFolder, isTwin, sharesLine } from './sameRecord'
 import { storeArrivals } from './storeArrivals'
 
 interface Twin extends SyncedRecord {
@@ -28,12 +28,20 @@ const placeFields = ['title', 'name', 'fileNumber', 'projectId', 'parentId', 'ar
 
 /**
  * Another program may mirror the folder of this device and that of another one. Then the file of a page can be here before
- * its row, and has become a page of its own. Answers the stored records whose file is that of an arriving one.
+ * its row, and has become a page of its own. Answers the stored records whose file is that of an arriving one. `comingIds`
+ * are all that this pull brings.
  */
-export async function findTwins(pull: Pull, service: SyncableService, rows: SyncedRecord[]): Promise<Twins> {
+export async function findTwins(
+  pull: Pull,
+  service: SyncableService,
+  rows: SyncedRecord[],
+  comingIds = idsOf(rows),
+): Promise<Twins> {
   const { vaultId } = pull
   const { indexedDB: repository, tableName } = service
-  if (!repository.shouldWrite(vaultId, completeSettings())) return new Map()
+  const sameFolders =
+    tableName === 'projects' ? await findSameFolders(pull, service, rows, comingIds) : new Map<string, Twin[]>()
+  if (!repository.shouldWrite(vaultId, completeSettings())) return sameFolders
   if (tableName === 'images') return findSameImages(pull, service, rows)
   if (tableName !== 'documents' && tableName !== 'projects') return new Map()
 
@@ -51,12 +59,38 @@ export async function findTwins(pull: Pull, service: SyncableService, rows: Sync
     const path = paths.get(row.id)
     const holder = path && byPath.get(path)
     const present = holder && isTwin(row, holder) ? [holder] : []
-    const same = uniqBy([...present, ...(formerHolders.get(row.id) ?? [])], 'id')
+    const others = [...(formerHolders.get(row.id) ?? []), ...(sameFolders.get(row.id) ?? [])]
+    const same = uniqBy([...present, ...others], 'id')
     if (same.length > 0) twins.set(row.id, same)
     // A device that has neither gets both at once.
     else if (path && !holder) byPath.set(path, row)
   }
   return twins
+}
+
+/**
+ * Two devices can make a folder of one name before they hear of each other. Then it is one, as its directory would be. A
+ * folder that comes in the same pull may just have left that name to the other.
+ */
+async function findSameFolders(
+  { vaultId, database }: Pull,
+  { indexedDB: repository, tableName }: SyncableService,
+  rows: SyncedRecord[],
+  comingIds: string[],
+): Promise<Map<string, Twin[]>> {
+  const known = new Set(idsOf(await database.table<SyncedRecord>(tableName).getExisting(idsOf(rows))))
+  const news = rows.filter(({ id }) => !known.has(id))
+  if (news.length === 0) return new Map()
+  const coming = new Set(comingIds)
+  const isBeside = (folder: SyncedRecord, row: SyncedRecord) => isSame(folder['parentId'], row['parentId'])
+  const mayBeSame = (folder: SyncedRecord) => !coming.has(folder.id) && news.some(row => isBeside(folder, row))
+  const siblings = await repository.list(vaultId, undefined, mayBeSame)
+  return new Map(
+    news.flatMap(row => {
+      const same = siblings.find(folder => isBeside(folder, row) && isSameFolder(folder, row))
+      return same ? [[row.id, [same]]] : []
+    }),
+  )
 }
 
 /**
@@ -260,9 +294,9 @@ async function joinContents(pull: Pull, folderId: string, mergedIntoId: string):
     const [moving, present] = partition(records, record => record[parentField] === folderId)
     const isNamesake = (one: SyncedRecord, other: SyncedRecord) =>
       isSame(one['title'], other['title']) && isSame(one['name'], other['name'])
-    const twins = new Map(
-      present.map(one => [one.id, moving.filter(other => isNamesake(one, other) && isTwin(one, other))] as const),
-    )
+    const areOne = (one: SyncedRecord, other: SyncedRecord) =>
+      isNamesake(one, other) && (isTwin(one, other) || isSameFolder(one, other))
+    const twins = new Map(present.map(one => [one.id, moving.filter(other => areOne(one, other))] as const))
     const ids = [...twins].flatMap(([id, others]) => (others.length > 0 ? [id, ...idsOf(others)] : []))
     if (ids.length === 0) continue
     const arrivals = (await readHeld(pull, service, [...new Set(ids)])).map(held => unchanged(held, {}))

@@ -60,7 +60,7 @@ export async function receiveRows(
   for (const [place, group] of groups.entries()) {
     const opened = await followMergedFolders(pull, service, await openings[place]!)
     const arriving = opened.flatMap(row => row?.opened ?? [])
-    let twins = await findTwins(pull, service, arriving)
+    let twins = await findTwins(pull, service, arriving, idsOf(news))
     if (await makeRoom(pull, service, arriving, twins)) twins = await findTwins(pull, service, arriving)
     const others = [...idsOf([...twins.values()].flat()), ...(await listPagesOfDays(pull, service, group))]
     const ids = [...new Set([...idsOf(group), ...others])]

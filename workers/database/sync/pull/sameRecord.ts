@@ -27,6 +27,15 @@ export function sharesLine(row: SyncedRecord, holder: SyncedRecord): boolean {
 }
 
 /**
+ * Whether two folders of one place have one name because the devices that made them had not heard of each other. A second
+ * one that is made on purpose has a higher number. What lies in a published one is published, so that stays by itself.
+ */
+export function isSameFolder(row: SyncedRecord, holder: SyncedRecord): boolean {
+  const isAlone = [row, holder].some(folder => !folder['name'] || folder['sharingUuid'])
+  return !isAlone && ['name', 'type', 'fileNumber'].every(field => isSame(row[field], holder[field]))
+}
+
+/**
  * Whether the later of two records with the same place was made from the file of the other. There can be two such pages
  * that are not the same, for example of "Trip.md" and "Trip.markdown". So it has to have come soon after a page that was
  * made in velnor, or to say much the same.

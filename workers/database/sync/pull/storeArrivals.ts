@@ -120,7 +120,7 @@ async function sealAgain(
     // A row with a proof that is in the clear belongs to a published page, and stays so.
     if (row?.isProved && !isSealed(service, row.sealed) && !('sharingUuid' in record)) return record
     if (!row || !isSealed(service, row.sealed)) return null
-    const changes = pick(record, differingFields(row.opened, record))
+    const changes = pick(record, differingFields(row.opened, record), row.movedBy ?? [])
     return encryption.hasEncryptableProperties(changes) ? null : { ...row.sealed, ...changes }
   })
   const open = records.filter((_record, index) => !taken[index])

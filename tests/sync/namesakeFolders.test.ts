@@ -1,0 +1,61 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { FolderMirror } from './FolderMirror'
+import { joinWithFolders } from './joinWithFolders'
+
+test.each([
+  { name: 'after them', kind: 'plain', isMirroredFirst: false },
+  { name: 'before them', kind: 'encrypted', isMirroredFirst: true },
+])(
+  'a folder that two devices have made is one with all its pages, also when another program mirrors them $name ($kind)',
+  async ({ kind, isMirroredFirst }) => {
+    const devices = await joinWithFolders(kind)
+    const [laptop, desktop] = devices
+    const create = async ([name, inner, title]: [string, string, string]) => {
+      const [id, projectId] = [crypto.randomUUID(), crypto.randomUUID()]
+      const device = title === 'Tram' ? laptop : desktop
+      await device.save('projects', { id, name, type: 'folder', parentId: null })
+      await device.save('projects', { id: projectId, name: inner, type: 'folder', parentId: id })
+      await device.save('documents', { id: crypto.randomUUID(), title, projectId, content: `<p>${title}</p>` })
+    }
+    const expectOneEach = (names: string[], files: Record<string, string>) =>
+      vi.waitFor(
+        async () => {
+          for (const device of devices) {
+            expect(await device.isSynced()).toBe(true)
+            expect((await device.list('projects')).map(({ name }) => name).sort()).toEqual(names)
+            expect(device.files()).toEqual(files)
+            expect(device.directories()).toHaveLength(names.length)
+            const paths = (await device.list('documents')).map(({ filepath }) => String(filepath))
+            expect(paths.sort()).toEqual(Object.keys(files).map(path => `${device.folder}/${path}`))
+          }
+          expect(await desktop.list('documents')).toHaveLength(Object.keys(files).length)
+        },
+        { timeout: 40_000, interval: 500 },
+      )
+
+    for (const { line } of devices) line.cut()
+    await create(['Lisbon', 'Plans', 'Tram'])
+    await create(['Lisbon', 'Plans', 'Museum'])
+    const mirror = new FolderMirror(laptop.folder, desktop.folder)
+    const startMirror = () => {
+      const looking = setInterval(() => mirror.look(), 400)
+      onTestFinished(() => clearInterval(looking))
+    }
+    if (isMirroredFirst) {
+      startMirror()
+      await wait(3000)
+    }
+    for (const { line } of devices) line.mend()
+    const files = { 'Lisbon/Plans/Museum.md': 'Museum\n', 'Lisbon/Plans/Tram.md': 'Tram\n' }
+    await expectOneEach(['Lisbon', 'Plans'], files)
+    if (!isMirroredFirst) startMirror()
+
+    await Promise.all([create(['Porto', 'Food', 'Tram']), create(['Porto', 'Food', 'Museum'])])
+    const more = { 'Porto/Food/Museum.md': 'Museum\n', 'Porto/Food/Tram.md': 'Tram\n' }
+    await expectOneEach(['Food', 'Lisbon', 'Plans', 'Porto'], { ...files, ...more })
+    await wait(5000)
+    await expectOneEach(['Food', 'Lisbon', 'Plans', 'Porto'], { ...files, ...more })
+  },
+  180_000,
+)
