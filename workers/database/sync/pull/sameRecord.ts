@@ -16,12 +16,20 @@ export function beganAsOne(row: SyncedRecord, holder: SyncedRecord, time: number
   const copy = maxBy([row, holder], ({ id }) => readFileIdTime(id) ?? 0)!
   if (readFileIdTime(copy.id) === null || timeOf(copy.createdAt) > time) return false
   const isBlank = [row, holder].some(record => linesOf(bodyOf(record, 'content')).length === 0)
-  return isBlank || isSame(row['title'], holder['title']) || sharesLine(row, holder)
+  return isBlank || isSame(row['title'], holder['title']) || sharesLine(row, holder, hasWords)
+}
+
+/** Many lists and pages end with an empty line. */
+function hasWords(line: string): boolean {
+  return /<im/.test(line) || line.replace(/<[^<>]*>/g, '').trim() !== ''
 }
 
 /** Somebody may have given the free name to a new page. */
-export function sharesLine(row: SyncedRecord, holder: SyncedRecord): boolean {
-  const [lines, others] = [row, holder].map(record => linesOf(bodyOf(record, 'content'))) as [string[], string[]]
+export function sharesLine(row: SyncedRecord, holder: SyncedRecord, counts = (_line: string) => true): boolean {
+  const [lines, others] = [row, holder].map(record => linesOf(bodyOf(record, 'content')).filter(counts)) as [
+    string[],
+    string[],
+  ]
   const known = new Set(others)
   return lines.length + others.length === 0 || lines.some(line => known.has(line))
 }
