@@ -10,8 +10,7 @@ const wordPattern = /word\d+x/g
 
 /**
  * Write, draw, rename, move and delete on two devices whose folders another program mirrors, and use a text editor and a
- * camera in the folders themselves. Only folders get names that others have: two pages of one name and place would be one
- * file to such a program.
+ * camera in the folders themselves. Many pages have one name, and would be one file to such a program.
  */
 export class MirroredPeople {
   /** The page of each word. */
@@ -155,6 +154,7 @@ export class MirroredPeople {
   }
 
   private name(): string {
-    return `${sample(['Plan', 'Ideas', 'Trip', 'Notes'])} ${this.word()}`
+    const name = sample(['Plan', 'Ideas', 'Trip', 'Notes'])
+    return Math.random() < 0.5 ? name : `${name} ${this.word()}`
   }
 }

@@ -197,9 +197,11 @@ async function listFormerHolders(
   const findHolder = (id: string) => holders.get(mergedInto.get(id) ?? id)
   return new Map(
     known.map(({ row, byPath = '', byTime = '', time }) => {
-      if (stored.has(row.id)) return [row.id, []]
       const [former, same] = [findHolder(byPath), findHolder(byTime)]
       const twins: Twin[] = []
+      // Its file was here before this row, as another program had brought it from the device on which it was changed.
+      if (stored.has(row.id))
+        return [row.id, same && byBirth(row, same) < 0 && beganAsOne(row, same, time) ? [{ ...same, place: {} }] : []]
       if (former && isTwin(row, former) && sharesLine(row, former))
         twins.push({ ...former, place: placeOf(former, row) })
       if (same && beganAsOne(row, same, time)) {
@@ -232,7 +234,8 @@ export function joinTwins(arrivals: Arrival[], twins: Twins, goneIds: readonly s
   }
 }
 
-function joinTwo(pair: Arrival[], { filepath, place = {} }: Twin, goneIds: readonly string[]): Arrival {
+function joinTwo(pair: Arrival[], twin: Twin, goneIds: readonly string[]): Arrival {
+  const { filepath, place = {} } = twin
   const inOrder = pair.sort((a, b) => byBirth(a.record!, b.record!))
   const [first, later] = sortBy(inOrder, ({ id }) => goneIds.includes(id)) as [Arrival, Arrival]
   const [kept, other] = [first.record!, later.record!]
@@ -241,10 +244,10 @@ function joinTwo(pair: Arrival[], { filepath, place = {} }: Twin, goneIds: reado
   const changes: Partial<SyncedRecord> = { ...place, ...(content !== text && { content }) }
   const fields = Object.keys(changes).filter(field => !isSame(kept[field], changes[field]))
   if (fields.length > 0) first.state.owed = [...(first.state.owed ?? []), ...fields]
-  // The row that led to the other file can have a place that has been changed here since.
-  const isThere =
-    !first.stored || !first.row || placeFields.every(field => isSame(kept[field], first.row?.opened[field]))
-  first.record = { ...kept, ...pick(changes, fields), ...(filepath && isThere && { filepath }) }
+  const record = { ...kept, ...pick(changes, fields) }
+  // The row that led to the other file can have a name or place that has been changed here since.
+  const isThere = !first.stored || !first.row || hasPlaceOf(record, twin)
+  first.record = { ...record, ...(filepath && isThere && { filepath }) }
   if (content !== text) {
     const { mdContent, updatedAt } = content === otherText ? other : { updatedAt: new Date().toISOString() }
     Object.assign(first.record, { mdContent, updatedAt })
@@ -263,6 +266,13 @@ function joinTwo(pair: Arrival[], { filepath, place = {} }: Twin, goneIds: reado
     mergedInto: first.id,
   }
   return first
+}
+
+/** The file "Trip 1.md" can be that of a page "Trip". */
+function hasPlaceOf(record: SyncedRecord, twin: SyncedRecord): boolean {
+  const [name, twinName] = [record, twin].map(one => bodyOf(one, 'title') || bodyOf(one, 'name')) as [string, string]
+  const isBeside = ['projectId', 'parentId'].every(field => isSame(record[field], twin[field]))
+  return isBeside && (name === twinName || isNumberedName(twinName, name))
 }
 
 /** For those that were merged: the id of the other by theirs. */
