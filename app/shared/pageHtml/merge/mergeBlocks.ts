@@ -170,8 +170,9 @@ function mergeAttributes(base: PageElement, ours: PageElement, theirs: PageEleme
   for (const key of isTask(ours) || isTask(theirs) ? new Set([...taskAttributes, ...keys]) : keys) {
     const [former = '', our = '', their = ''] = [base, ours, theirs].map(({ attributes }) => attributes.get(key))
     // If both changed the width of a column, or made a task of a line, ours counts. That is not worth a second one.
-    const isNew = key === 'id' || key === 'completed' ? !former : key === 'data-id'
-    const value = pick(former, our, their) ?? (isContainer(base) || isNew ? our : null)
+    const isNew = key === 'id' ? !former : key === 'data-id'
+    const ticked = key === 'completed' ? '"true"' : null
+    const value = pick(former, our, their) ?? (isContainer(base) || isNew ? our : ticked)
     if (value === null) return null
     if (value) merged.set(key, value)
   }

@@ -104,6 +104,13 @@ test.each([
     merged: `<p>one</p><ul>${task('a', false, 'milk and eggs')}</ul>`,
   },
   {
+    name: 'a line that became a task on both sides is done when either has ticked it',
+    base: '<p>milk</p>',
+    ours: `<ul>${task('a', false, 'milk')}</ul>`,
+    theirs: `<ul>${task('b', true, 'milk')}</ul>`,
+    merged: `<ul>${task('a', true, 'milk')}</ul>`,
+  },
+  {
     name: 'an item that was indented here has what was written on there',
     base: '<ul><li><p>one</p></li><li><p>two</p></li></ul>',
     ours: '<ul><li><p>one</p><ul><li><p>two</p></li></ul></li></ul>',
