@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import type { Device, Row } from './Device'
 import { FolderMirror } from './FolderMirror'
 import { joinWithFolders } from './joinWithFolders'
 
@@ -11,12 +12,20 @@ test.each([
   async ({ kind, isMirroredFirst }) => {
     const devices = await joinWithFolders(kind)
     const [laptop, desktop] = devices
+    const madeIn = new Map<string, string>()
     const create = async ([name, inner, title]: [string, string, string]) => {
-      const [id, projectId] = [crypto.randomUUID(), crypto.randomUUID()]
+      const [id, projectId, pageId] = [crypto.randomUUID(), crypto.randomUUID(), crypto.randomUUID()]
+      madeIn.set(pageId, projectId)
       const device = title === 'Tram' ? laptop : desktop
       await device.save('projects', { id, name, type: 'folder', parentId: null })
       await device.save('projects', { id: projectId, name: inner, type: 'folder', parentId: id })
-      await device.save('documents', { id: crypto.randomUUID(), title, projectId, content: `<p>${title}</p>` })
+      await device.save('documents', { id: pageId, title, projectId, content: `<p>${title}</p>` })
+    }
+    /** The folder in which the window shows a page. */
+    const shownIn = ({ window }: Device, id: string) => {
+      const told = window.sentTo('store dispatch:document/indexedDBUpdate').flat() as Row[]
+      const last = told.findLast(page => page.id === id && 'projectId' in page)
+      return last ? last['projectId'] : madeIn.get(id)
     }
     const expectOneEach = (names: string[], files: Record<string, string>) =>
       vi.waitFor(
@@ -26,7 +35,9 @@ test.each([
             expect((await device.list('projects')).map(({ name }) => name).sort()).toEqual(names)
             expect(device.files()).toEqual(files)
             expect(device.directories()).toHaveLength(names.length)
-            const paths = (await device.list('documents')).map(({ filepath }) => String(filepath))
+            const pages = await device.list('documents')
+            expect(pages.map(({ id }) => shownIn(device, id))).toEqual(pages.map(({ projectId }) => projectId))
+            const paths = pages.map(({ filepath }) => String(filepath))
             expect(paths.sort()).toEqual(Object.keys(files).map(path => `${device.folder}/${path}`))
           }
           expect(await desktop.list('documents')).toHaveLength(Object.keys(files).length)

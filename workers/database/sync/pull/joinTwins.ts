@@ -24,6 +24,9 @@ interface Twin extends SyncedRecord {
 /** By the id of an arriving record: those that are the same, and stored or arriving too. */
 export type Twins = ReadonlyMap<string, readonly Twin[]>
 
+/** The window did not make this change, and would go on looking for the contents in the folder that has gone. */
+const toldToWindow = { clientId: '*' }
+
 const placeFields = ['title', 'name', 'fileNumber', 'projectId', 'parentId', 'archived']
 
 /**
@@ -256,6 +259,8 @@ function joinTwo(pair: Arrival[], twin: Twin, goneIds: readonly string[]): Arriv
     first.record.updatedAt = other.updatedAt
     first.state.owed = [...(first.state.owed ?? []), 'updatedAt']
   }
+  // It stays open in the tree of this device, also when it takes the place of the one that was open there.
+  if (other['expanded'] && !kept['expanded']) first.record = { ...first.record, expanded: true }
   // The cloud gets the first before it loses the other.
   if (!isInCloud(first.state)) first.state.owed ??= []
   later.record = null
@@ -286,8 +291,8 @@ export async function moveContents(pull: Pull, mergedInto: Map<string, string>):
   const { Documents, Projects } = context.$deviceService
   for (const [id, mergedIntoId] of mergedInto) {
     await joinContents(pull, id, mergedIntoId)
-    await Projects.modify(vaultId, { parentId: mergedIntoId }, { parentId: id })
-    await Documents.modify(vaultId, { projectId: mergedIntoId }, { projectId: id })
+    await Projects.modify(vaultId, { parentId: mergedIntoId }, { parentId: id }, toldToWindow)
+    await Documents.modify(vaultId, { projectId: mergedIntoId }, { projectId: id }, toldToWindow)
   }
 }
 
