@@ -66,25 +66,31 @@ export function followWords(match: Match, cuts: Cuts): Match {
   const { versions, owners } = match
   const aligned = new Set(owners.keys())
   const parts: Match['parts'] = []
-  const pair = (line: PageLine, version: PageLine) => {
-    if (owners.has(version)) versions.delete(owners.get(version)!)
+  const release = (line?: PageLine, version?: PageLine) => {
+    if (!line || !version) return
+    versions.delete(line)
+    owners.delete(version)
     aligned.delete(version)
+  }
+  const pair = (line: PageLine, version: PageLine) => {
+    release(line, versions.get(line))
+    release(owners.get(version), version)
     versions.set(line, version)
     owners.set(version, line)
   }
   /** A line that has taken the place of another is no version of it when that is found elsewhere. */
   const part = (line?: PageLine, version?: PageLine) => {
-    if (!line || !version || isRelated(line.node, version.node, cuts)) return
-    versions.delete(line)
-    owners.delete(version)
-    aligned.delete(version)
+    if (line && version && !isRelated(line.node, version.node, cuts)) release(line, version)
   }
 
   for (const keyOf of [taskIdOf, textOf]) {
     const isOwn = (line: PageLine, owner = owners.get(line)) =>
       owner && (isSameTask(owner.node, line.node) || keyOf(owner.node) === keyOf(line.node))
     const free = findUnique(present, line => (isOwn(line) ? undefined : keyOf(line.node)))
-    for (const [key, line] of findUnique(former, line => (versions.has(line) ? undefined : keyOf(line.node))))
+    // Any other empty line may stand for an empty task so far.
+    const isFound = (line: PageLine, version = versions.get(line)) =>
+      version && (keyOf === textOf || keyOf(version.node) === keyOf(line.node))
+    for (const [key, line] of findUnique(former, line => (isFound(line) ? undefined : keyOf(line.node))))
       if (free.has(key)) pair(line, free.get(key)!)
   }
   const lost = listWords(former, versions, cuts)

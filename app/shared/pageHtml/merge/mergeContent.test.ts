@@ -139,6 +139,13 @@ test.each([
     merged: `<ul>${task('b', false, 'tea')}${task('a', true, 'milk')}</ul>`,
   },
   {
+    name: 'so is an empty one that was ticked here while another line was made and the task written there',
+    base: `<p>one</p><ul>${task('a', false, '')}</ul>`,
+    ours: `<p>one typed</p><ul>${task('a', true, '')}</ul>`,
+    theirs: `<p>one</p><p></p><ul>${task('a', false, 'milk')}</ul>`,
+    merged: `<p>one typed</p><p></p><ul>${task('a', true, 'milk')}</ul>`,
+  },
+  {
     name: 'a line that was broken here has what was written into its end there',
     base: '<p>one two three four</p>',
     ours: '<p>one two</p><p></p><p>three four</p>',
