@@ -142,7 +142,8 @@ test.each(['plain', 'encrypted'])(
       const known = await Promise.all([one, two].map(async device => omit(await readPictures(device), unknown)))
       expect(known[1]).toEqual(known[0])
     }
-    await vi.waitFor(expectAgreement, { timeout: 2 * patiently.timeout, interval: 500 })
+    // After many faults there is much to make up for.
+    await vi.waitFor(expectAgreement, { timeout: 2 * patiently.timeout + faults * 300, interval: 500 })
     expect(await people.listWrong(first)).toEqual([])
 
     const countWrites = () => devices.map(({ line }) => line.writes.length)

@@ -299,3 +299,14 @@ test('two folders that lie in each other stay where they are, and keep nothing b
   await request('database delete', 'notes')
   expect(await window.list(vault.id, 'projects')).toEqual([])
 })
+
+test('two folders to which a person once gave one name stay two, also where they come one after the other', async () => {
+  for (const [id, createdAt] of [
+    ['spring', '2026-03-01T12:00:00Z'],
+    ['autumn', '2026-09-01T12:00:00Z'],
+  ] as const) {
+    const row = { id, name: 'Trips', type: 'folder', parentId: null, createdAt, updatedAt: createdAt }
+    await receiveFromCloud(window, vault.id, 'projects', { rows: [row] })
+  }
+  expect(await paths('projects')).toMatchObject({ spring: 'Trips', autumn: 'Trips 1' })
+})

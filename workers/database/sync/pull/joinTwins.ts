@@ -6,14 +6,14 @@ import { attachmentPathBase, isNumberedName, lastSegment, readFileIdTime } from 
 import { bodyOf, idsOf, pathOf } from '../../base/Fields'
 import { hasOwnTime } from '../../base/hasOwnTime'
 import { completeSettings } from '../../base/settings'
-import { isInCloud, readMerged } from '../protocol/cloudStates'
+import { isInCloud, readCloudStates, readMerged } from '../protocol/cloudStates'
 import { isSame, timeOf } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import { readHeld, unchanged, type Arrival, type Pull } from './Arrival'
-import { byBirth } from './byBirth'
+import { birthOf, byBirth } from './byBirth'
 import { findMergedPages } from './followMergedPages'
 import { readNames } from './readNames'
-import { beganAsOne, isSameFolder, isTwin, sharesLine } from './sameRecord'
+import { beganAsOne, HOUR, isSameFolder, isTwin, sharesLine } from './sameRecord'
 import { storeArrivals } from './storeArrivals'
 
 interface Twin extends SyncedRecord {
@@ -88,9 +88,15 @@ async function findSameFolders(
   const isBeside = (folder: SyncedRecord, row: SyncedRecord) => isSame(folder['parentId'], row['parentId'])
   const mayBeSame = (folder: SyncedRecord) => !coming.has(folder.id) && news.some(row => isBeside(folder, row))
   const siblings = await repository.list(vaultId, undefined, mayBeSame)
+  const states = await readCloudStates(database, tableName, idsOf(siblings))
+  // Older versions give no number to a second folder that somebody makes on purpose.
+  const wasUnheard = (folder: SyncedRecord, row: SyncedRecord) =>
+    !isInCloud(states.get(folder.id)) || Math.abs(birthOf(folder) - birthOf(row)) < HOUR
   return new Map(
     news.flatMap(row => {
-      const same = siblings.find(folder => isBeside(folder, row) && isSameFolder(folder, row))
+      const isSameAs = (folder: SyncedRecord) =>
+        isBeside(folder, row) && isSameFolder(folder, row) && wasUnheard(folder, row)
+      const same = siblings.find(isSameAs)
       return same ? [[row.id, [same]]] : []
     }),
   )

@@ -6,7 +6,8 @@ import { isSame, timeOf } from '../services/recordFields'
 import type { SyncedRecord } from '../services/SyncableService'
 import { birthOf, byBirth } from './byBirth'
 
-const HOUR = 3600_000
+/** Milliseconds. */
+export const HOUR = 3600_000
 
 /**
  * Whether one of two records that had this time began with the file of the other. A copy that somebody makes beside a file
