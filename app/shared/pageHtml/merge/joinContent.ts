@@ -2,28 +2,15 @@ import { sortBy } from 'lodash-es'
 import { diffLists } from '../../diffLists'
 import type { PageHtml } from '../../records'
 import { countShared, isSameTask, wordsOf, type Words } from './alignBlocks'
-import {
-  htmlOf,
-  isBlank,
-  isContainer,
-  isLine,
-  isTask,
-  partsOf,
-  readElements,
-  taskIdOf,
-  type PageElement,
-  type PageNode,
-} from './elements'
-import { mergeElement } from './mergeBlocks'
+import { htmlOf, isBlank, isContainer, isLine, partsOf, readElements, type PageNode } from './elements'
 import { holdsInOrder } from './holdsAdditions'
 import { withEachPictureOnce, withSamePictures } from './joinPictures'
 import { joinRuns } from './joinRuns'
+import { joinLines, withSameTasks } from './joinTasks'
 import { withEachTaskOnce } from './mergeContent'
-import { sharedLine } from './mergeLines'
 import { samePicture } from './samePicture'
 
 type Blocks = readonly PageNode[]
-type Tasks = Map<string | undefined, PageElement>
 
 /**
  * Joins two texts of one page when nobody knows from which both began. All that either has stays, and what both have
@@ -33,40 +20,9 @@ type Tasks = Map<string | undefined, PageElement>
  */
 export function joinContent(ours: PageHtml, theirs: PageHtml): PageHtml {
   const pages = withSamePictures(readElements(ours), readElements(theirs))
-  const theirTasks = findTasks(pages[1])
-  const tasks = new Map<string | undefined, PageElement>()
-  for (const [id, task] of findTasks(pages[0])) {
-    const joined = id && theirTasks.has(id) && joinLines(task, theirTasks.get(id)!)
-    if (joined) tasks.set(id, joined)
-  }
-  const [our, their] = pages.map(blocks => withTasks(blocks, tasks)) as [Blocks, Blocks]
+  const [our, their] = withSameTasks(...pages)
   const joined = holdsAll(our, their) ? our : holdsAll(their, our) ? their : joinBlocks(our, their)
   return withEachTaskOnce(withEachPictureOnce(joined, pages)).map(htmlOf).join('') || '<p></p>'
-}
-
-/** The tasks by their ids. If two have the same id, nobody knows which is meant, and both are left out. */
-function findTasks(blocks: Blocks): Map<string | undefined, PageElement> {
-  const list = (nodes: Blocks): PageElement[] =>
-    nodes.flatMap(node =>
-      typeof node === 'string' ? [] : isContainer(node) ? list(node.children) : isTask(node) ? node : [],
-    )
-  const tasks: Tasks = new Map()
-  const doubled: (string | undefined)[] = []
-  for (const task of list(blocks)) {
-    if (tasks.has(taskIdOf(task))) doubled.push(taskIdOf(task))
-    tasks.set(taskIdOf(task), task)
-  }
-  for (const id of doubled) tasks.delete(id)
-  return tasks
-}
-
-function withTasks(blocks: Blocks, tasks: Tasks): Blocks {
-  if (!tasks.size) return blocks
-  return blocks.map(node => {
-    if (typeof node === 'string') return node
-    if (isContainer(node)) return { ...node, children: withTasks(node.children, tasks) }
-    return tasks.get(taskIdOf(node)) ?? node
-  })
 }
 
 /** In the same order, perhaps in other lines. */
@@ -114,11 +70,4 @@ export function joinNodes(ours: PageNode, theirs: PageNode): PageNode | null {
   const isList = (node: PageNode) => typeof node === 'object' && /^[uo]l$/.test(node.name)
   // An item is one line and the lists below it.
   return ours.name === 'li' && !children.every((child, at) => isList(child) === at > 0) ? null : { ...ours, children }
-}
-
-/** Our line's form counts, but a task that either has ticked is done. */
-function joinLines(ours: PageElement, theirs: PageElement): PageElement | null {
-  const attributes = new Map(theirs.attributes)
-  if (isTask(theirs)) attributes.set('completed', '"false"')
-  return mergeElement({ ...theirs, attributes, children: sharedLine(ours.children, theirs.children) }, ours, theirs)
 }

@@ -251,6 +251,13 @@ test.each([
     merged: `<ul>${task('a', true, 'milk', 'date:1')}</ul>`,
   },
   {
+    name: 'a new task that both have got from elsewhere stands there once, with its tick and what was written on',
+    base: '<p>one</p>',
+    ours: `<p>one</p><ul>${task('a', true, 'milk')}</ul>`,
+    theirs: `<p>one</p><p>two</p><ul>${task('a', false, 'milk and eggs')}</ul>`,
+    merged: `<p>one</p><p>two</p><ul>${task('a', true, 'milk and eggs')}</ul>`,
+  },
+  {
     name: 'does not take a number for a part of another',
     base: '<p>pay 5 now</p>',
     ours: '<p>pay 100 now</p>',

@@ -2,6 +2,7 @@ import { createId } from '../../createId'
 import type { PageHtml } from '../../records'
 import { htmlOf, isContainer, isTask, readElements, taskIdOf, type PageElement, type PageNode } from './elements'
 import { withEachPictureOnce, withSamePictures } from './joinPictures'
+import { withSameTasks } from './joinTasks'
 import { mergeBlocks, type MergeOptions } from './mergeBlocks'
 
 type Blocks = readonly PageNode[]
@@ -22,7 +23,7 @@ export function mergeContent(base: PageHtml, ours: PageHtml, theirs: PageHtml, o
   if (theirs === base || ours === theirs) return ours
   if (ours === base) return theirs
   const former = readElements(base)
-  const sides = withSamePictures(readElements(ours), readElements(theirs), former)
+  const sides = withSameTasks(...withSamePictures(readElements(ours), readElements(theirs), former), former)
   const merged = withEachPictureOnce(mergeBlocks(former, ...sides, options), [former, ...sides])
   return withEachTaskOnce(merged).map(htmlOf).join('') || '<p></p>'
 }
