@@ -126,6 +126,7 @@ function movedPage(
   const page = pages.get(path)
   if (!page || path === filepath) return []
   const folder = folderOf(filepath, sep)
+  const archived = isInArchive(filepath)
   const fileName = lastSegment(filepath, sep)
   const title = withoutPageEnding(fileName)
   const formerName = lastSegment(path, sep)
@@ -135,8 +136,9 @@ function movedPage(
     {
       id: page.id,
       filepath,
-      projectId: folderIds.get(folder) ?? null,
-      archived: isInArchive(filepath),
+      // From the archive it goes back to where it was.
+      projectId: folderIds.get(archived ? folderOf(path, sep) : folder) ?? null,
+      archived,
       dailyDoc: dayOfFile(title, lastSegment(folder, sep)),
       // A title can have signs that a file's name cannot have, such as a slash. So it changes only when the file was
       // renamed.

@@ -14,7 +14,7 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { TestVault } from '../../../host/files/TestVault'
-import type { StoredDocument, Version } from '@/shared/records'
+import type { Folder, StoredDocument, Version } from '@/shared/records'
 import type { VaultFileRequest } from '@/shared/vaultFolder'
 import { FOLDER_STATE } from '../databases/vaultSchema'
 import { receiveFromCloud } from '../testing/receiveFromCloud'
@@ -1009,6 +1009,21 @@ test.each([
   }, 10_000)
   await application.window.ask('database load vault changes', { payload: application.vault })
   expect(await look()).toEqual([[], [...archived, 'Old'].sort()])
+})
+
+test('a page that another program moves to the archive goes back to its folder from there', async () => {
+  for (const file of ['Gamma/Top.md', 'Gamma/Low.md', '.trash/Old.md']) disk.put(file, file)
+  application = await FolderApplication.open(disk)
+  await load()
+  await disk.watch()
+  renameSync(disk.in('Gamma/Top.md'), disk.in('.trash/Top.md'))
+  const [{ id: projectId }] = (await application.folders()) as [Folder]
+  await vi.waitFor(async () => {
+    await application.follow()
+    expect(await application.pages()).toContainEqual(
+      expect.objectContaining({ title: 'Top', archived: true, projectId }),
+    )
+  }, 10_000)
 })
 
 test('of two files for one day both are shown, and so are pages whose files end otherwise than ours', async () => {
