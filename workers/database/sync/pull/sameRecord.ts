@@ -53,10 +53,19 @@ export function isTwin(row: SyncedRecord, holder: SyncedRecord): boolean {
   if (row.id === holder.id) return false
   const [first, later] = [row, holder].sort(byBirth) as [SyncedRecord, SyncedRecord]
   const foundAt = readFileIdTime(later.id)
-  if (foundAt === null) return false
+  if (foundAt === null) return hasSameFile(first, later)
   const [text, laterText] = [first, later].map(record => bodyOf(record, 'content')) as [string, string]
   // The file of a page has a time that the page had, so none from before it was made.
   const isOther = areStrange(text, laterText) || (text !== '' && timeOf(later.createdAt) < timeOf(first.createdAt))
   const isSoonAfter = readFileIdTime(first.id) === null && foundAt - birthOf(first) < HOUR && !isOther
   return isSoonAfter || text === laterText || isAlike(text, laterText)
+}
+
+/**
+ * Two pages that were made in velnor are one when another program has joined them: both have the text of one file, and its
+ * time.
+ */
+function hasSameFile(...pages: [SyncedRecord, SyncedRecord]): boolean {
+  const [lines, others] = pages.map(page => linesOf(bodyOf(page, 'content')).filter(hasWords)) as [string[], string[]]
+  return lines.length > 0 && isSame(lines, others) && isSame(pages[0].updatedAt, pages[1].updatedAt)
 }
