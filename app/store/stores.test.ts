@@ -100,6 +100,18 @@ test('what others change does not take back what is being saved here', async () 
   expect(folders.list).toEqual([{ ...trips, name: 'Journeys', icon: 'x', filepath: '/home/2024/trips' }])
 })
 
+test('a folder that another device had made too takes over what lies in it, in one step', async () => {
+  const { database } = await openHome()
+  const folder = (id: string, parentId: string | null) => ({ id, vaultId: 'home', name: id, type: 'folder', parentId })
+  for (const row of [folder('trips', null), folder('inner', 'trips')]) database.put('home', 'projects', row)
+  await useVaultStore().reloadData('home')
+  const text = { content: '', createdAt: '', updatedAt: '' }
+  await useDocumentStore().new({ id: 'page', vaultId: 'home', title: 'Page', projectId: 'trips', ...text })
+  storePaths.dispatch('folder/replace', { id: 'trips', folder: folder('same', null) })
+  expect(useFolderStore().list.map(({ id }) => id)).toEqual(['inner', 'same'])
+  expect(useSidebarStore().layerByParentId('same')).toHaveLength(2)
+})
+
 test('a level of the sidebar holds its pages and folders in their order, without the hidden kinds', async () => {
   await openHome()
   const page = (id: string, fields: object) =>

@@ -13,8 +13,8 @@ test.each([
     const devices = await joinWithFolders(kind)
     const [laptop, desktop] = devices
     const madeIn = new Map<string, string>()
-    const create = async ([name, inner, title]: [string, string, string]) => {
-      const [id, projectId, pageId] = [crypto.randomUUID(), crypto.randomUUID(), crypto.randomUUID()]
+    const create = async ([name, inner, title]: [string, string, string], id: string = crypto.randomUUID()) => {
+      const [projectId, pageId] = [crypto.randomUUID(), crypto.randomUUID()]
       madeIn.set(pageId, projectId)
       const device = title === 'Tram' ? laptop : desktop
       await device.save('projects', { id, name, type: 'folder', parentId: null })
@@ -62,7 +62,17 @@ test.each([
     await expectOneEach(['Lisbon', 'Plans'], files)
     if (!isMirroredFirst) startMirror()
 
-    await Promise.all([create(['Porto', 'Food', 'Tram']), create(['Porto', 'Food', 'Museum'])])
+    // A folder is named when it is there, and the other device may have heard of it by then.
+    const [first, second] = [crypto.randomUUID(), crypto.randomUUID()]
+    const nameless = { name: '', type: 'folder', parentId: null }
+    await Promise.all([
+      laptop.save('projects', { id: first, ...nameless }),
+      desktop.save('projects', { id: second, ...nameless }),
+    ])
+    for (const device of devices) {
+      await vi.waitFor(async () => expect(await device.list('projects')).toHaveLength(4), { timeout: 20_000 })
+    }
+    await Promise.all([create(['Porto', 'Food', 'Tram'], first), create(['Porto', 'Food', 'Museum'], second)])
     const more = { 'Porto/Food/Museum.md': 'Museum\n', 'Porto/Food/Tram.md': 'Tram\n' }
     await expectOneEach(['Food', 'Lisbon', 'Plans', 'Porto'], { ...files, ...more })
     await wait(5000)

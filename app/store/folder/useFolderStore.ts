@@ -153,6 +153,16 @@ export const useFolderStore = defineStore('folder', () => {
     table.indexedDBDelete(folderIds)
   }
 
+  /** Another device had made the same folder, which stays in place of this one. All in one step, as the tree shows it. */
+  function replace({ id, folder }: { id: string; folder: Folder }): void {
+    if (!byId(id)) return
+    const documents = useDocumentStore()
+    table.indexedDBUpdate(folder)
+    for (const page of documents.byFolderId(id)) documents.mutations.update({ id: page.id, projectId: folder.id })
+    for (const inner of byParent.rows(id)) table.rows.merge({ id: inner.id, parentId: folder.id })
+    table.indexedDBDelete(id)
+  }
+
   function withFoldersInside(id: string): string[] {
     return [id, ...folderChildren(id).map(folder => folder.id)]
   }
@@ -180,5 +190,6 @@ export const useFolderStore = defineStore('folder', () => {
     clear: table.clear,
     indexedDBUpdate: table.indexedDBUpdate,
     indexedDBDelete: forget,
+    replace,
   }
 })

@@ -72,16 +72,17 @@ export async function findTwins(
 }
 
 /**
- * Two devices can make a folder of one name before they hear of each other. Then it is one, as its directory would be. A
- * folder that comes in the same pull may just have left that name to the other.
+ * Two devices can make a folder of one name before they hear of each other. Then it is one, as its directory would be. It
+ * has no name at first, and may have come so. A folder that comes in the same pull may just have left that name to the other.
  */
 async function findSameFolders(
-  { vaultId, database }: Pull,
-  { indexedDB: repository, tableName }: SyncableService,
+  { vaultId }: Pull,
+  { indexedDB: repository }: SyncableService,
   rows: SyncedRecord[],
   comingIds: string[],
 ): Promise<Map<string, Twin[]>> {
-  const known = new Set(idsOf(await database.table<SyncedRecord>(tableName).getExisting(idsOf(rows))))
+  const stored = await repository.listByIds(vaultId, idsOf(rows))
+  const known = new Set(idsOf(stored.filter(folder => folder['name'])))
   const news = rows.filter(({ id }) => !known.has(id))
   if (news.length === 0) return new Map()
   const coming = new Set(comingIds)
@@ -287,15 +288,18 @@ function hasPlaceOf(record: SyncedRecord, twin: SyncedRecord): boolean {
 }
 
 /** For those that were merged: the id of the other by theirs. */
-export function listMerged(arrivals: Arrival[]): Map<string, string> {
+export function listMerged(arrivals: readonly Arrival[]): Map<string, string> {
   return new Map(arrivals.flatMap(({ id, mergedIntoId }) => (mergedIntoId ? [[id, mergedIntoId]] : [])))
 }
 
-/** Moves what lies in the folders of `mergedInto` to those into which they were merged. */
-export async function moveContents(pull: Pull, mergedInto: Map<string, string>): Promise<void> {
+/** Moves what lies in merged folders to those into which they were merged. */
+export async function moveContents(pull: Pull, arrivals: readonly Arrival[]): Promise<void> {
   const { context, vaultId } = pull
   const { Documents, Projects } = context.$deviceService
-  for (const [id, mergedIntoId] of mergedInto) {
+  for (const [id, mergedIntoId] of listMerged(arrivals)) {
+    const folder = arrivals.find(arrival => arrival.id === mergedIntoId)?.record
+    // What the window hears of each record comes bit by bit, and its tree would flicker.
+    if (folder && Projects.isShown(vaultId)) context.emit('store', 'dispatch:folder/replace', { id, folder })
     await joinContents(pull, id, mergedIntoId)
     await Projects.modify(vaultId, { parentId: mergedIntoId }, { parentId: id }, toldToWindow)
     await Documents.modify(vaultId, { projectId: mergedIntoId }, { projectId: id }, toldToWindow)
@@ -322,7 +326,7 @@ async function joinContents(pull: Pull, folderId: string, mergedIntoId: string):
     if (ids.length === 0) continue
     const arrivals = (await readHeld(pull, service, [...new Set(ids)])).map(held => unchanged(held, {}))
     joinTwins(arrivals, twins, [])
-    if (service.tableName === 'projects') await moveContents(pull, listMerged(arrivals))
+    if (service.tableName === 'projects') await moveContents(pull, arrivals)
     await storeArrivals(pull, service, arrivals)
   }
 }

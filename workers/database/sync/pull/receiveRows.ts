@@ -81,7 +81,7 @@ export async function receiveRows(
       if (service.tableName === 'documents') mergeDailyDocs(arrivals)
       joinTwins(arrivals, twins, idsOf(takenOver))
       const mergedInto = listMerged(arrivals)
-      if (service.tableName === 'projects') await moveContents(pull, mergedInto)
+      if (service.tableName === 'projects') await moveContents(pull, arrivals)
       if (service.tableName === 'documents') await moveAttachments(pull, mergedInto)
       await followMergedPages(pull, service, arrivals)
       await showMergedImages(pull, service, arrivals)
