@@ -76,8 +76,8 @@ export async function findTwins(
  * has no name at first, and may have come so. A folder that comes in the same pull may just have left that name to the other.
  */
 async function findSameFolders(
-  { vaultId }: Pull,
-  { indexedDB: repository }: SyncableService,
+  { vaultId, database }: Pull,
+  { indexedDB: repository, tableName }: SyncableService,
   rows: SyncedRecord[],
   comingIds: string[],
 ): Promise<Map<string, Twin[]>> {
