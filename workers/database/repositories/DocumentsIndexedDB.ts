@@ -227,7 +227,7 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     if (linesOf(text).every(line => present.has(line))) return
     const { id, vaultId, content: basedOn = '' } = page
     if (this.context.$deviceService.vaultDatabases.require(vaultId).formerPlaces.knows(updatedAt)) return
-    const [html = ''] = await this.fileParser.parseBatch(vaultId, [{ ...page, content: text }])
+    const [html = ''] = await this.fileParser.parseBatch(vaultId, [{ ...page, content: text, storedContent: basedOn }])
     // A day has one page.
     if (!page.dailyDoc && areStrange(text, page.mdContent ?? '')) {
       const { title, projectId } = page

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { joinDays, takeChanges } from './joinDays'
+import { joinContent } from '@/shared/pageHtml/merge/joinContent'
+import { joinDays, takeChanges, withTasksOf } from './joinDays'
 
 const task = (id: string, text: string, more = 'completed="false"', inside = '') =>
   `<li><div data-type="taskItemContent" id="${id}" ${more}>${text}</div>${inside}</li>`
@@ -69,4 +70,10 @@ test('what is changed after another device has joined the pages stands there onc
   expect(takeChanges('<p>Run</p><p>night</p><p>noon</p>', '<p>Run</p>', '<p>Run</p><p>noon</p><p>night</p>')).toBe(
     '<p>Run</p><p>night</p><p>noon</p>',
   )
+})
+
+test('a list that was read once more from its file, in the middle of a word, stands in its page once', () => {
+  const list = `<ul>${task('a', 'milk', done)}${task('b', 'bread rolls')}</ul>`
+  const copy = `<ul>${task('c', 'milk')}${task('d', 'bread r')}</ul>`
+  expect(joinContent(list, withTasksOf(list, copy))).toBe(list)
 })

@@ -19,6 +19,7 @@ import { joinNodes } from '@/shared/pageHtml/merge/joinContent'
 import { joinRuns } from '@/shared/pageHtml/merge/joinRuns'
 import { findLonger, mergeElement } from '@/shared/pageHtml/merge/mergeBlocks'
 import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
+import { isTypedOn } from '@/shared/pageHtml/merge/mergeLines'
 import { taskElementPattern } from '@/shared/pageHtml/patterns'
 import { withEachLineOnce } from './joinChanges'
 
@@ -41,12 +42,22 @@ export function joinDays(content: string, other: string): string {
 /** The same when the page of the day holds the other already, as that was before its last changes. */
 export function takeChanges(content: string, former: string, other: string): string {
   const ids = pairTasks(former, content)
-  const withIds = (html: string) =>
-    html.replace(taskElementPattern, task => task.replace(idPattern, (_, id: string) => ` id="${ids.get(id) ?? id}"`))
+  const withIds = (html: string) => withTaskIds(html, ids)
   const isHeld = joinDays(content, former) === joinDays(content, '') || holdsLines(content, withIds(former))
   if (!isHeld) return joinDays(content, other)
   const [before, theirs] = [former, other].map(withIds) as [string, string]
   return withEachLineOnce(mergeContent(before, content, theirs, { haveSameLines: true }), before, [content, theirs])
+}
+
+/** A page that was made from the file of another one has ids of its own for the same tasks. It gets those of the other. */
+export function withTasksOf(content: string, copy: string): string {
+  return withTaskIds(copy, pairTasks(copy, content))
+}
+
+function withTaskIds(html: string, ids: ReadonlyMap<string, string>): string {
+  return html.replace(taskElementPattern, task =>
+    task.replace(idPattern, (_, id: string) => ` id="${ids.get(id) ?? id}"`),
+  )
 }
 
 /** Somebody may have written on in them since. */
@@ -63,7 +74,7 @@ function isWrittenOn(block: PageNode, version: PageNode | null): boolean {
   return isSameTask(block, version) ?? (longer === lineOf(version) || holdsInOrder(partsOf(version), partsOf(block)))
 }
 
-/** For the tasks of one text the ids of those with the same words in another. */
+/** For the tasks of one text the ids of those with the same words in another, or in which somebody was still typing. */
 function pairTasks(former: string, content: string): Map<string, string> {
   const [tasks, others] = [former, content].map(html =>
     [...html.matchAll(taskElementPattern)].map(([, attributes = '', text]) => ({
@@ -73,9 +84,15 @@ function pairTasks(former: string, content: string): Map<string, string> {
   ) as [{ id: string; text?: string }[], { id: string; text?: string }[]]
   const free = new Map(Object.entries(groupBy(others.reverse(), 'text')))
   const pairs = new Map<string, string>()
-  for (const { id, text = '' } of tasks) {
-    const pair = free.get(text)?.pop()
-    if (pair) pairs.set(id, pair.id)
+  const pair = (task: { id: string }, text = '') => {
+    const found = free.get(text)?.pop()
+    if (found) pairs.set(task.id, found.id)
+  }
+  for (const task of tasks) pair(task, task.text)
+  for (const task of tasks.filter(({ id }) => !pairs.has(id))) {
+    const { text = '' } = task
+    const isSame = (other: string) => isTypedOn(other, text) || isTypedOn(text, other)
+    pair(task, [...free].find(([other, left]) => left.length > 0 && isSame(other))?.[0])
   }
   return pairs
 }

@@ -12,6 +12,7 @@ import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import { readHeld, unchanged, type Arrival, type Pull } from './Arrival'
 import { birthOf, byBirth } from './byBirth'
 import { findMergedPages } from './followMergedPages'
+import { withTasksOf } from './joinDays'
 import { readNames } from './readNames'
 import { beganAsOne, HOUR, isSameFolder, isTwin, sharesLine } from './sameRecord'
 import { storeArrivals } from './storeArrivals'
@@ -250,7 +251,7 @@ function joinTwo(pair: Arrival[], twin: Twin, goneIds: readonly string[]): Arriv
   const [first, later] = sortBy(inOrder, ({ id }) => goneIds.includes(id)) as [Arrival, Arrival]
   const [kept, other] = [first.record!, later.record!]
   const [text, otherText] = [kept, other].map(record => bodyOf(record, 'content')) as [string, string]
-  const content = otherText && text ? joinContent(text, otherText) : text || otherText
+  const content = otherText && text ? joinContent(text, withTasksOf(text, otherText)) : text || otherText
   const changes: Partial<SyncedRecord> = { ...place, ...(content !== text && { content }) }
   const fields = Object.keys(changes).filter(field => !isSame(kept[field], changes[field]))
   if (fields.length > 0) first.state.owed = [...(first.state.owed ?? []), ...fields]
