@@ -112,7 +112,8 @@ test.each(['plain', 'encrypted'])(
         line.fault = () => (Math.random() < 0.5 && left-- > 0 ? { status, afterwards } : undefined)
       }),
       () => Math.random() < 0.5 && backend.kill().then(() => backend.start()),
-      restoreSometimes,
+      // However long a vault lives, backups of its backend are put back a few times.
+      device => Math.random() * faults < 50 && restoreSometimes(device),
     ]
     for (let fault = 0; fault < faults; fault++) {
       for (let steps = 2 + Math.random() * 8; steps > 0; steps--) {
