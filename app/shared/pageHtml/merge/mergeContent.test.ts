@@ -55,6 +55,13 @@ test.each([
     merged: '<p>into the woodshed and out</p>',
   },
   {
+    name: 'knows the begun words when the last of them is only two letters long',
+    base: '<p>Anna</p>',
+    ours: '<p>Anna goes home to</p>',
+    theirs: '<p>Anna goes home tonight</p>',
+    merged: '<p>Anna goes home tonight</p>',
+  },
+  {
     name: 'keeps a line that another person has in a longer one',
     base: '<p>milk</p>',
     ours: '<p>milk</p><p>bread</p>',

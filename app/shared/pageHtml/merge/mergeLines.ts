@@ -142,7 +142,7 @@ function keepBoth(ours: Word[] | null, theirs: Word[] | null, onSameWords?: () =
 }
 
 function says(words: Word[], others: Word[]): boolean {
-  return holds(words, others) || isTypedOn(textsOf(words).join(''), textsOf(others).join(''), others.at(-1)?.text)
+  return holds(words, others) || isTypedOn(textsOf(words).join(''), textsOf(others).join(''))
 }
 
 /** By whole words: "2100" does not hold "100". */
@@ -155,8 +155,8 @@ function holds(words: Word[], others: Word[]): boolean {
  * Whether a text is the other one, in the last word of which somebody was still typing: "into the woo" and "into the
  * woods". A number that goes on is another number.
  */
-export function isTypedOn(text: string, begun: string, lastWord = begun): boolean {
-  if (!/\p{L}{3}/u.test(lastWord) || !text.startsWith(begun)) return false
+export function isTypedOn(text: string, begun: string): boolean {
+  if (!/\p{L}{3}/u.test(begun) || !text.startsWith(begun)) return false
   return !/\d\d/.test(text.slice(begun.length - 1, begun.length + 1))
 }
 
