@@ -29,7 +29,7 @@ async function plant(device: Device, name: string): Promise<void> {
   const id = (kind: string) => `${kind}-${name}`
   const task = `<ul data-type="taskList"><li><div data-type="taskItemContent" id="t">${WORD}</div></li></ul>`
   const content = `<p>${WORD}</p>${task}<image-component id="${id('image')}"></image-component>`
-  await device.save('projects', { id: id('folder'), name: WORD, type: 'folder' })
+  await device.save('projects', { id: id('folder'), name: `${WORD} ${name}`, type: 'folder' })
   await device.save('documents', { id: id('page'), title: WORD, content, projectId: id('folder') })
   await device.save('views', {
     id: id('view'),

@@ -62,6 +62,20 @@ test.each([
     merged: '<p>Anna goes home tonight</p>',
   },
   {
+    name: 'knows an earlier state of a word that somebody is typing',
+    base: '<p>the last tr</p>',
+    ours: '<p>the last tra</p>',
+    theirs: '<p>the last t</p>',
+    merged: '<p>the last tra</p>',
+  },
+  {
+    name: 'knows an earlier state of a line that somebody is typing',
+    base: '<p>until t</p>',
+    ours: '<p>until the last t</p>',
+    theirs: '<p>until the las</p>',
+    merged: '<p>until the last t</p>',
+  },
+  {
     name: 'keeps a line that another person has in a longer one',
     base: '<p>milk</p>',
     ours: '<p>milk</p><p>bread</p>',

@@ -17,7 +17,12 @@ const markNames = /^(?:a|b|code|del|em|i|kbd|mark|s|span|strong|sub|sup|u)$/
  * "Phone Ada" is "Phone Ada today". A word that neither side changed gets the marks of both.
  */
 export function mergeLines(baseLine: Line, ourLine: Line, theirLine: Line, onSameWords?: () => void): string {
-  return writeWords(mergeWords(wordsOf(baseLine), wordsOf(ourLine), wordsOf(theirLine), onSameWords))
+  const [base, our, their] = [baseLine, ourLine, theirLine].map(line => wordsOf(line)) as [Word[], Word[], Word[]]
+  // The beginning of a word can be found again elsewhere in the line.
+  const arePlain = [...base, ...our, ...their].every(({ marks }) => marks.length === 0)
+  if (arePlain && isEarlier(their, base, our)) return writeWords(our)
+  if (arePlain && isEarlier(our, base, their)) return writeWords(their)
+  return writeWords(mergeWords(base, our, their, onSameWords))
 }
 
 export function mergeWords(base: Word[], our: Word[], their: Word[], onSameWords?: () => void): Word[] {
@@ -30,7 +35,8 @@ export function mergeWords(base: Word[], our: Word[], their: Word[], onSameWords
       merged.push([{ text: base[at]!.text, marks: mergeMarks(base[at]!.marks, ours.marksAt(at), theirs.marksAt(at)) }])
       at++
     } else {
-      merged.push(keepBoth(ours.take(at, end), theirs.take(at, end), end > at ? onSameWords : undefined))
+      const before = base.slice(at, end)
+      merged.push(keepBoth(before, ours.take(at, end), theirs.take(at, end), end > at ? onSameWords : undefined))
       at = end
     }
   }
@@ -130,10 +136,10 @@ function findEndOfChanges(at: number, sides: readonly Side[]): number | null {
 }
 
 /** What both sides have in place of the same words. If one says what the other does, it is enough. */
-function keepBoth(ours: Word[] | null, theirs: Word[] | null, onSameWords?: () => void): Word[] {
+function keepBoth(before: Word[], ours: Word[] | null, theirs: Word[] | null, onSameWords?: () => void): Word[] {
   if (!ours || !theirs) return ours ?? theirs ?? []
-  if (says(ours, theirs)) return ours
-  if (says(theirs, ours)) return theirs
+  if (says(ours, theirs) || isEarlier(theirs, before, ours)) return ours
+  if (says(theirs, ours) || isEarlier(ours, before, theirs)) return theirs
   onSameWords?.()
   const [last, first] = [ours.at(-1)!, theirs[0]!]
   if (/\s$/.test(last.text) || /^\s/.test(first.text)) return [...ours, ...theirs]
@@ -158,6 +164,19 @@ function holds(words: Word[], others: Word[]): boolean {
 export function isTypedOn(text: string, begun: string): boolean {
   if (!/\p{L}{3}/u.test(begun) || !text.startsWith(begun)) return false
   return !/\d\d/.test(text.slice(begun.length - 1, begun.length + 1))
+}
+
+/**
+ * Whether somebody is still typing a word of which the other side has an earlier state, such as "t" or "tr" of "train".
+ * Another program may have brought the file as it was. Who has written a short word goes on with a blank.
+ */
+function isEarlier(words: Word[], before: Word[], others: Word[]): boolean {
+  const [text, former, present] = [words, before, others].map(list => textsOf(list).join('')) as [
+    string,
+    string,
+    string,
+  ]
+  return /\p{L}$/u.test(text) && present.startsWith(text) && present.startsWith(former)
 }
 
 /** If both sides gave a word a link or a colour, ours counts. */
