@@ -12,6 +12,7 @@ import {
   utimesSync,
 } from 'node:fs'
 import { dirname, join, relative } from 'node:path'
+import { onTestFinished } from 'vitest'
 
 const DRAFT = '.mirror-'
 const FOLDER = '/'
@@ -32,6 +33,12 @@ export class FolderMirror {
     private readonly one: string,
     private readonly other: string,
   ) {}
+
+  /** Looks again and again until the test ends. */
+  start(): void {
+    const looking = setInterval(() => this.look(), 400)
+    onTestFinished(() => clearInterval(looking))
+  }
 
   look(): void {
     const [first, second] = [this.one, this.other].map(list) as [Map<string, string>, Map<string, string>]

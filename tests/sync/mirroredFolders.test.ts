@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { FolderMirror } from './FolderMirror'
 import { joinWithFolders } from './joinWithFolders'
 
@@ -11,9 +11,7 @@ test.each([
   async ({ kind, offline }) => {
     const [laptop, desktop] = await joinWithFolders(kind)
 
-    const mirror = new FolderMirror(laptop.folder, desktop.folder)
-    const looking = setInterval(() => mirror.look(), 400)
-    onTestFinished(() => clearInterval(looking))
+    new FolderMirror(laptop.folder, desktop.folder).start()
     const areAlike = (title: string, files: string[]) =>
       vi.waitFor(
         async () => {

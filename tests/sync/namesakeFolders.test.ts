@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { Device, Row } from './Device'
 import { FolderMirror } from './FolderMirror'
 import { joinWithFolders } from './joinWithFolders'
@@ -49,18 +49,14 @@ test.each([
     await create(['Lisbon', 'Plans', 'Tram'])
     await create(['Lisbon', 'Plans', 'Museum'])
     const mirror = new FolderMirror(laptop.folder, desktop.folder)
-    const startMirror = () => {
-      const looking = setInterval(() => mirror.look(), 400)
-      onTestFinished(() => clearInterval(looking))
-    }
     if (isMirroredFirst) {
-      startMirror()
+      mirror.start()
       await wait(3000)
     }
     for (const { line } of devices) line.mend()
     const files = { 'Lisbon/Plans/Museum.md': 'Museum\n', 'Lisbon/Plans/Tram.md': 'Tram\n' }
     await expectOneEach(['Lisbon', 'Plans'], files)
-    if (!isMirroredFirst) startMirror()
+    if (!isMirroredFirst) mirror.start()
 
     // A folder is named when it is there, and the other device may have heard of it by then.
     const [first, second] = [crypto.randomUUID(), crypto.randomUUID()]

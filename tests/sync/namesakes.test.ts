@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { range, sortBy } from 'lodash-es'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { FolderMirror } from './FolderMirror'
 import { joinWithFolders } from './joinWithFolders'
 
@@ -42,18 +42,14 @@ test.each([
     for (const { line } of devices) line.cut()
     for (const count of range(3)) await create(count)
     const mirror = new FolderMirror(laptop.folder, desktop.folder)
-    const startMirror = () => {
-      const looking = setInterval(() => mirror.look(), 400)
-      onTestFinished(() => clearInterval(looking))
-    }
     if (isMirroredFirst) {
-      startMirror()
+      mirror.start()
       await wait(3000)
     }
     for (const { line } of devices) line.mend()
     for (const device of devices) await device.synced()
     await expectInOrder(3)
-    if (!isMirroredFirst) startMirror()
+    if (!isMirroredFirst) mirror.start()
 
     await Promise.all([3, 4].map(create))
     await expectInOrder(5)
