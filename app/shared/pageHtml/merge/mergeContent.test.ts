@@ -76,6 +76,13 @@ test.each([
     merged: '<p>until the last t</p>',
   },
   {
+    name: 'leaves out the last words that one person deletes while another types behind them',
+    base: '<p>call Ada today at noon</p>',
+    ours: '<p>call Ada</p>',
+    theirs: '<p>call Ada today at noon please</p>',
+    merged: '<p>call Ada please</p>',
+  },
+  {
     name: 'keeps a line that another person has in a longer one',
     base: '<p>milk</p>',
     ours: '<p>milk</p><p>bread</p>',

@@ -168,7 +168,8 @@ export function isTypedOn(text: string, begun: string): boolean {
 
 /**
  * Whether somebody is still typing a word of which the other side has an earlier state, such as "t" or "tr" of "train".
- * Another program may have brought the file as it was. Who has written a short word goes on with a blank.
+ * Another program may have brought the file as it was. Who has written a short word goes on with a blank, and who deletes
+ * words deletes whole ones.
  */
 function isEarlier(words: Word[], before: Word[], others: Word[]): boolean {
   const [text, former, present] = [words, before, others].map(list => textsOf(list).join('')) as [
@@ -176,7 +177,8 @@ function isEarlier(words: Word[], before: Word[], others: Word[]): boolean {
     string,
     string,
   ]
-  return /\p{L}$/u.test(text) && present.startsWith(text) && present.startsWith(former)
+  const isWithinWord = text.length >= former.length || !/\s/.test(former.charAt(text.length))
+  return isWithinWord && /\p{L}$/u.test(text) && present.startsWith(text) && present.startsWith(former)
 }
 
 /** If both sides gave a word a link or a colour, ours counts. */
