@@ -34,7 +34,8 @@ export function mayHoldOutdatedLinks(
   hasMoved: boolean,
   { storage, vaultId }: ConversionContext,
 ): boolean {
-  if (markdown.includes('"preview:velnor/page"')) return true
+  // In a table that is HTML a link has the name of its page as text.
+  if (markdown.includes('"preview:velnor/page"') || markdown.includes('<table><tbody>')) return true
   // `[[Plan]]` means the nearest of several pages called "Plan". After a move that may be another one.
   const isAmbiguous = (link: string) =>
     storage.getByIndex(vaultId, EntityType.DOCUMENT, link).length > 1 ||

@@ -23,6 +23,12 @@ test.each([
     after:
       '* [a](Work/Aim.md#b)  \n[b](./Work/Aim) [[Aim]] `[c](Work/Plan.md)` [d](Work.md) [see][e]\n\n[e]: Work/Aim.md "f"\n\n[^1]: Work/Plan.md\n\n[f]: Work/Plan',
   },
+  {
+    name: 'the HTML of a table',
+    before:
+      '<table><tbody><tr><td><ul><li><p><a href="Work/Plan.md">Plan</a></p></li></ul></td></tr></tbody></table>\n',
+    after: '<table><tbody><tr><td><ul><li><p><a href="Work/Aim.md">Aim</a></p></li></ul></td></tr></tbody></table>\n',
+  },
   { name: 'the name that a link was given by itself', before: '[[Work/Plan|Plan]]', after: '[[Aim]]\n' },
 ])('a link follows its page past $name', ({ before, after, taken }) => {
   const storage = new EntityStorage({ os: 'linux' })

@@ -127,7 +127,7 @@ function readBlockAt(
     (formulaStart.test(line) ? readMath(lines, at, reading) : null) ??
     (quotePattern.test(line) && !tooDeepQuote.test(line) ? readQuote(lines, at, reading) : null) ??
     (listItemPattern.test(line) ? readList(lines, at, reading) : null) ??
-    readHtmlTable(line, at) ??
+    readHtmlTable(line, at, reading) ??
     readLiteralLines(lines, at, reading) ??
     readParagraphs(lines, at, columns, reading)
   )

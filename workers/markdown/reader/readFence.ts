@@ -20,7 +20,7 @@ export function readFence(lines: readonly string[], start: number): ReadBlocks {
  * A page stores a diagram as one line, with a backslash and an "n" for each line break. Where a label holds these two
  * letters itself, "<br/>" takes their place, which means the same in a diagram.
  */
-function createDiagram(code: string[]): Node {
+export function createDiagram(code: readonly string[]): Node {
   return createNode('mermaid-component', { expression: code.map(line => line.replaceAll('\\n', '<br/>')).join('\\n') })
 }
 

@@ -1,7 +1,9 @@
+import type { Node } from '@tiptap/pm/model'
 import { closingFenceOf, fencePattern } from '../blockStarts'
 import type { ConversionContext } from '../ConversionContext'
 import { readSpans } from '../reader/readBlocks'
 import { isCodeIndent } from '../reader/readIndentedCode'
+import { writeHtmlTable } from '../writer/writeHtmlTable'
 import { toUnits, type Unit } from './units'
 
 /**
@@ -34,10 +36,12 @@ export function readPieces(lines: string[], ends: string[], context: ConversionC
     const { start, end, isSeparated, columnsAbove, itemStarts = [{ line: start, isNested: false }] } = span
     const units = toUnits(span.blocks, splitsItems)
     const starts = itemStarts.filter(({ isNested }) => splitsItems || !isNested).map(({ line }) => line)
+    const [block] = span.blocks
     starts.forEach((from, at) => {
       const to = starts[at + 1]
+      const written = lines.slice(from, to ?? end)
       pieces.push({
-        lines: lines.slice(from, to ?? end),
+        lines: block && hasFormerHtml(block, written) ? [writeHtmlTable(block, context)] : written,
         ends: ends.slice(from, to ?? end),
         units: units.slice(at, to === undefined ? undefined : at + 1),
         columnsAbove,
@@ -48,6 +52,13 @@ export function readPieces(lines: string[], ends: string[], context: ConversionC
   const last = pieces.at(-1)
   if (last) last.missingFence = findMissingFence(last)
   return pieces
+}
+
+const formerHtml = /<[a-z]+-[a-z]|<a target=|<div data-youtube|<div [^<>]*" completed=/
+
+/** Former versions had tables with elements in which other programs show nothing. */
+function hasFormerHtml({ type }: Node, [line = '']: string[]): boolean {
+  return type.name === 'table' && line.startsWith('<table>') && formerHtml.test(line)
 }
 
 function findMissingFence({ lines: [first = '', ...rest], units }: Piece): string | undefined {

@@ -7,8 +7,12 @@ export function writeCodeBlock(block: Node): string[] {
 }
 
 export function writeDiagram(block: Node): string[] {
-  const source = String(block.attrs.expression)
-  return writeFenced(source ? source.replaceAll('\\n', '\n').split('\n') : [], 'mermaid')
+  const source = sourceOfDiagram(block)
+  return writeFenced(source ? source.split('\n') : [], 'mermaid')
+}
+
+export function sourceOfDiagram({ attrs }: Node): string {
+  return String(attrs.expression).replaceAll('\\n', '\n')
 }
 
 /** Lines that hold "```" themselves stand between longer fences. */

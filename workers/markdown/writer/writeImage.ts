@@ -15,16 +15,30 @@ import { writeStoredElement } from './writeStoredElement'
 export function writeImage(image: Node, context: ConversionContext): string {
   const spelling = context.spellings?.find(image)
   if (spelling) return spelling
-  const { id, src, alt, title, width } = image.attrs as Record<string, string | number | null>
-  const record = id ? context.storage.getById(context.vaultId, EntityType.IMAGE, String(id)) : null
-  const target = record && targetOf(record, context)
-  const address = target || normalizeFileAddress(String(src ?? ''), context.vaultFolder)
+  const named = nameImage(image, context)
   // An image that is not known here may still come from another device. Until then its element keeps the id.
-  if (!address) return id ? findSpellingThere(image, context) || writeStoredElement(image) : ''
-  const text = escapeReferences(String(alt || (target && record?.name) || ''))
-    .replaceAll('\n', ' ')
-    .replace(/[[\]]/g, '\\$&')
-  return `![${text}${width ? `|${width}` : ''}](${/[()<>&]/.test(address) ? escapeAddress(address) : address}${title ? ` "${escapeQuotes(String(title))}"` : ''})`
+  if (!named) return image.attrs.id ? findSpellingThere(image, context) || writeStoredElement(image) : ''
+  const { src, alt, title, width } = named
+  const text = escapeReferences(alt).replaceAll('\n', ' ').replace(/[[\]]/g, '\\$&')
+  return `![${text}${width ? `|${width}` : ''}](${/[()<>&]/.test(src) ? escapeAddress(src) : src}${title ? ` "${escapeQuotes(title)}"` : ''})`
+}
+
+/** An image as files name it. */
+interface NamedImage {
+  src: string
+  alt: string
+  title: string | null
+  width: number | null
+}
+
+/** Null for an image without an address, such as one that is not known here. */
+export function nameImage({ attrs }: Node, context: ConversionContext): NamedImage | null {
+  const { id, src, alt, title, width } = attrs as Record<string, string | null> & { width: number | null }
+  const record = id ? context.storage.getById(context.vaultId, EntityType.IMAGE, id) : null
+  const target = record && targetOf(record, context)
+  const address = target || normalizeFileAddress(src ?? '', context.vaultFolder)
+  if (!address) return null
+  return { src: address, alt: alt || (target && record?.name) || '', title: title ?? null, width }
 }
 
 /** The path from the page to the image, such as "../img/bay.png", or the image's address on the web. */
@@ -58,8 +72,12 @@ function normalizeFileAddress(src: string, vaultFolder: string): string {
 
 /** The reader makes a video of an image whose address is one. */
 export function writeVideo(video: Node): string {
-  const { src, start } = video.attrs as { src: string; start: number | null }
-  const address = videoWatchAddress(src)
-  const moment = start ? `${address}&t=${start}` : address
-  return src ? `![${moment}](${moment})` : ''
+  const address = addressOfVideo(video)
+  return address ? `![${address}](${address})` : ''
+}
+
+export function addressOfVideo({ attrs }: Node): string {
+  const { src, start } = attrs as { src: string; start: number | null }
+  const address = src && videoWatchAddress(src)
+  return address && start ? `${address}&t=${start}` : address
 }

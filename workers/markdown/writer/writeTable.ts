@@ -6,14 +6,14 @@ import { toParagraphs } from '../reader/toParagraphs'
 import { findHtmlNames } from './htmlInText'
 import { isSameLine } from './isSameText'
 import { cautions } from './Writing'
+import { writeHtmlTable } from './writeHtmlTable'
 import { writeImage } from './writeImage'
 import { writeInline } from './writeInline'
-import { writeStoredElement } from './writeStoredElement'
 
 /** Writes a table as markdown. One that markdown cannot express, with joined cells for example, is written as HTML. */
 export function writeTable(table: Node, context: ConversionContext): string[] {
   const rows = childrenOf(table)
-  if (!fitsPipes(rows)) return [writeStoredElement(table)]
+  if (!fitsPipes(rows)) return [writeHtmlTable(table, context)]
 
   const written = rows.map(row => childrenOf(row).map(cell => writeCell(cell, context)))
   const columns = childrenOf(rows[0]!)

@@ -12,30 +12,38 @@ import { createNode } from '../../pageNodes'
  * "[[" and "]]": `[Bob #1](Bob%20%231.md "preview:velnor/page")`.
  */
 export function readMention({ href, title, text }: Tokens.Link, context: ConversionContext): Node[] | null {
-  if (title === 'preview:velnor/page') return readPagePath(href, text, context)
+  if (title === 'preview:velnor/page') {
+    const link = readPageAddress(href, text.replace(/\\([\\[\]])/g, '$1'), context)
+    return link && [link]
+  }
+  const [url, name] = [decodeHTMLStrict(href), text.replace(/\\([\\[\]`<$])/g, '$1')]
+  const mention = readIssueAddress(url, name === href ? url : name, title)
+  return mention && [mention]
+}
+
+export function readIssueAddress(url: string, name: string, title: string | null | undefined): Node | null {
   const kind = /^preview:velnor\/(github|jira|linear)\/(.*)$/.exec(title ?? '')
-  const url = decodeHTMLStrict(href)
   if (!kind || !isSafeAddress(url)) return null
   const [, service, rest = ''] = kind
   if (service === 'github') {
     const id = githubIdOf(url, rest === 'issue')
-    return id ? [createNode('github-link', { url, id })] : null
+    return id ? createNode('github-link', { url, id }) : null
   }
-  if (service === 'jira') return [createNode('jira-link', { url, id: rest })]
+  if (service === 'jira') return createNode('jira-link', { url, id: rest })
 
-  const name = text.replace(/\\([\\[\]`<$])/g, '$1')
-  const [identifier = '', ...words] = [href, url].includes(name) ? [] : name.split(' ')
-  return [createNode('linear-link', { url, id: rest, identifier, title: words.join(' ') })]
+  const [identifier = '', ...words] = name === url ? [] : name.split(' ')
+  return createNode('linear-link', { url, id: rest, identifier, title: words.join(' ') })
 }
 
-function readPagePath(href: string, text: string, { storage, vaultId, entity, spellings }: ConversionContext) {
+/** A link to the page whose file is at this address. */
+export function readPageAddress(href: string, name: string, context: ConversionContext): Node | null {
+  const { storage, vaultId, entity, spellings } = context
   const file = findAddressedFile(href, withSlashes(entity.filepath ?? '', storage.sep))?.replaceAll('/', storage.sep)
   const page = file ? storage.getByFilepath(vaultId, EntityType.DOCUMENT, file) : undefined
   if (!page || (spellings && page.filepath !== file)) return null
-  const name = text.replace(/\\([\\[\]])/g, '$1')
   const anchor = /#.*/.exec(href)?.[0].replaceAll('%20', ' ') ?? ''
   const oc = anchor + (name === page.title ? '' : `|${name}`)
-  return [createNode('inlineDocumentLink', { id: page.id, title: page.title ?? '', oc: oc || null, preview: null })]
+  return createNode('inlineDocumentLink', { id: page.id, title: page.title ?? '', oc: oc || null, preview: null })
 }
 
 /** The address of a pull request can be that of an issue, so the file says which it is. */
