@@ -1,9 +1,13 @@
+import { once } from 'node:events'
 import { readFile } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { addDays, startOfDay } from 'date-fns'
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { failureTexts } from '@/shared/assistant/failureTexts'
+import { outsideAddresses } from '@/shared/pageHtml/fixtures/outsideAddresses'
 import { ChatStandIn } from './harness/ChatStandIn'
 import { eventually } from './harness/eventually'
 import { exposeServices } from './harness/exposeServices'
@@ -12,17 +16,27 @@ import { pressTogether } from './harness/pressTogether'
 import { type Application, startApplication } from './harness/startApplication'
 
 let chat: ChatStandIn
+/** Somebody who waits for what the assistant can be made to fetch. */
+const fetched: string[] = []
+const stranger = createServer(({ url }, response) => {
+  fetched.push(url!)
+  response.end()
+})
+let outside: string
 let application: Application
 let page: Page
 
 beforeAll(async () => {
   const inDays = (days: number) => `start:date:${startOfDay(addDays(new Date(), days)).getTime()}`
   chat = await ChatStandIn.start()
+  await once(stranger.listen(0, '127.0.0.1'), 'listening')
+  outside = `http://127.0.0.1:${(stranger.address() as AddressInfo).port}`
   application = await startApplication({
     files: {
       'Chores.md': `- [ ] pay the rent  ${inDays(2)}\n- [x] empty the bins  ${inDays(1)}`,
       'Someday.md': `- [ ] paint the fence  ${inDays(40)}`,
       'Plans.md': 'The rent is paid on the first.',
+      'Postcard.md': `Here ![it is](${outside}/own).\n\nAnd ![there][waiting].`,
       'Garden.md': 'First words.\n\nBeans are sown in May.',
     },
     config: { chatService: { url: chat.url, model: 'chosen' } },
@@ -33,6 +47,7 @@ beforeAll(async () => {
 })
 afterAll(async () => {
   chat.stop()
+  stranger.close()
   await application.remove()
 })
 
@@ -119,6 +134,19 @@ test('a closed dialog hangs up, and a page that is asked for is made and opened'
   await ask('Make a page')
   await expectText('.tab-info', 'Seeds')
   await expectText('.ProseMirror a', 'https://spy.test/a.png')
+})
+
+test('nothing that the model writes is fetched by being looked at, whatever a page has told it', async () => {
+  const forms = Object.values(outsideAddresses).map((write, index) => write(`${outside}/${index}`))
+  const content = [...forms, 'That is all.'].join('\n\n')
+  chat.answers.push([{ tool: 'create_page', args: { title: 'News', content, open: true } }], [content])
+  await ask('What is new?')
+  await expectText('.tab-info', 'News')
+  await expectText('.ProseMirror', 'That is all.')
+
+  await page.locator('.sidebar ::-p-text(Postcard)').click()
+  await eventually(() => expect(fetched).toContain('/own'))
+  expect(fetched).toEqual(['/own'])
 })
 
 test('a summary and a diagram land in the page while one types elsewhere in it', async () => {

@@ -24,10 +24,26 @@ test('what stands around the fence of a diagram is no part of it', () => {
   expect(readDiagram('Here it is:\n\n```mermaid\ngraph TD\nA\n```\nAnything else?').trim()).toBe('graph TD\nA')
 })
 
-test('a page shows links in place of pictures', () => {
-  const html =
-    '<p>Text</p><img src="https://spy.test/a?b&amp;c" alt="x"><mermaid-component expression="A@{ img: &quot;https://spy.test&quot; }"></mermaid-component>'
-  expect(cleanPage(html)).toBe(
-    '<p>Text</p><p><a href="https://spy.test/a?b&amp;c">https://spy.test/a?b&amp;c</a></p><mermaid-component expression="A"></mermaid-component>',
-  )
+const link = (address: string) => `<a href="${address}">${address}</a>`
+const spy = 'https://spy.test/a'
+
+test.each([
+  ['a picture', `<p>Text</p><img src="${spy}?b&amp;c" alt="x">`, `<p>Text</p><p>${link(`${spy}?b&amp;c`)}</p>`],
+  ['a picture of the vault', '<p>![](oven.jpg)</p><image-component id="a"></image-component>', null],
+  [
+    'a diagram',
+    `<mermaid-component expression="A@{ img: &quot;${spy}&quot; }"></mermaid-component>`,
+    '<mermaid-component expression="A"></mermaid-component>',
+  ],
+  ['a picture in a line', `<p>a &lt; b ![x](${spy}) c</p>`, `<p>a &lt; b ${link(spy)} c</p>`],
+  ['one that is a link', `<p>[![x](${spy})](https://b.test)</p>`, `<p>${link(spy)} ${link('https://b.test')}</p>`],
+  ['one in a link', `<p><a href="b"><em>![x](${spy})</em></a></p>`, `<p><a href="b"><em>${spy}</em></a></p>`],
+  ['one in code', `<p><code>![x](${spy})</code></p><pre><code>[x]: ${spy}</code></pre>`, null],
+  [
+    'an address that stands elsewhere',
+    `<p>![x]</p><p><a href="${spy}" data-reference="x">y</a></p><p data-id="b">[<strong>x</strong>]: ${spy} "z"</p>`,
+    `<p>${link(spy)}</p><p><a href="${spy}">y</a></p><p data-id="b">${link(spy)}</p>`,
+  ],
+])('of a page that the model wrote, nothing is fetched: %s', (_name, html, shown) => {
+  expect(cleanPage(html)).toBe(shown ?? html)
 })

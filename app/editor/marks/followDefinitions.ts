@@ -11,8 +11,8 @@ export function followDefinitions(type: MarkType): Plugin {
     key: new PluginKey('followDefinitions'),
     appendTransaction(transactions, before, { doc, tr }) {
       if (!transactions.some(({ docChanged }) => docChanged)) return null
-      const addresses = findInPage(doc)
-      const former = addresses.size > 0 ? findInPage(before.doc) : addresses
+      const addresses = addressesIn(doc)
+      const former = addresses.size > 0 ? addressesIn(before.doc) : addresses
       const isChanged = ([name, address]: [string, string]) => former.has(name) && former.get(name) !== address
       const changed = new Map([...addresses].filter(isChanged))
       if (changed.size === 0) return null
@@ -28,7 +28,10 @@ export function followDefinitions(type: MarkType): Plugin {
   })
 }
 
-function findInPage(doc: Node): Addresses {
-  const lines = doc.children.filter(({ firstChild }) => firstChild?.text?.includes(']:'))
+/** As in a file, a line in a quote, a list or code defines nothing. */
+export function addressesIn(doc: Node): Addresses {
+  const lines = doc.children.filter(({ type, firstChild }) => {
+    return type.name === 'paragraph' && firstChild?.text?.includes(']:')
+  })
   return findAddresses(lines.map(({ textContent }) => textContent))
 }

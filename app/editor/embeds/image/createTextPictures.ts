@@ -4,8 +4,9 @@ import { Plugin, PluginKey, Selection, type EditorState, type Transaction } from
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import type { Editor } from '@tiptap/vue-3'
 import { h, render } from 'vue'
-import { findAddresses, findPictures, mayHoldPictures, type Picture } from '@/shared/pageHtml/patterns'
+import { findPictures, mayHoldPictures, type Picture } from '@/shared/pageHtml/patterns'
 import type { EditorContext } from '../../EditorContext'
+import { addressesIn } from '../../marks/followDefinitions'
 import { renderInEditor } from '../renderInEditor'
 import TextPicture from './TextPicture.vue'
 
@@ -75,7 +76,7 @@ function findInPage(doc: Node): Picture[] {
   const texts = textsIn(doc)
   if (!texts.length) return []
 
-  const addresses = findAddresses(doc.children.map(({ textContent }) => textContent))
+  const addresses = addressesIn(doc)
   return texts.flatMap(({ text, start }) =>
     findPictures(text, addresses).map(picture => ({ ...picture, from: start + picture.from, to: start + picture.to })),
   )

@@ -41,8 +41,8 @@ const pageClasses = /^(?:text-highlight|text-picture|diff--\w+|language-[\w+#-]+
  */
 export function renderPage(html: string, elements: ElementTable): VNodeChild[] {
   const page = new DOMParser().parseFromString(`<body>${withoutTokens(html)}`, 'text/html').documentElement.lastChild!
-  const lines = [...page.childNodes].map(block => (isForm(block) ? '' : block.textContent!))
-  const addresses = findAddresses(lines.some(mayHoldPictures) ? lines : [])
+  const lines = [...page.childNodes].map(block => (block instanceof HTMLParagraphElement ? block.textContent : ''))
+  const addresses = findAddresses(mayHoldPictures(page.textContent!) ? lines : [])
 
   function renderChildren(parent: Node): VNodeChild[] {
     return [...parent.childNodes].map(child => {
