@@ -1,5 +1,5 @@
 import { diffLists } from '../../diffLists'
-import { htmlOf, taskIdOf, type PageElement, type PageNode } from './elements'
+import { htmlOf, isBlank, taskIdOf, type PageElement, type PageNode } from './elements'
 
 /** What one side made of the blocks of the former page (`base`). */
 export interface Alignment {
@@ -47,12 +47,23 @@ export function isSameTask(one: PageNode, other: PageNode): boolean | null {
  * So is what a line was broken into: one of the parts has half of it.
  */
 function isSimilar(former: PageNode, block: PageNode): boolean {
+  if (hasSameCells(former, block)) return true
   const [before, after] = [wordsOf(former), wordsOf(block)]
   if (countShared(after, before) * 2 >= Math.max(before.list.length, after.list.length)) return true
   // A single word can stand in many lines.
   if (before.known.size > 1 && holdsAll(after, before)) return true
   if (before.list.length > 2 && 2 * countOuter(before.text, after.text) + 1 >= before.text.length) return true
   return before.list.length > 0 && after.text.startsWith(before.text)
+}
+
+/** Whether a table was filled that was empty, or a row of one still has half of its cells. */
+function hasSameCells(former: PageNode, block: PageNode): boolean {
+  if (typeof former !== 'object' || typeof block !== 'object' || former.name !== block.name) return false
+  if (former.name === 'table') return isBlank(former)
+  if (former.name !== 'tr') return false
+  const filled = former.children.map(htmlOf).filter((_cell, at) => !isBlank(former.children[at]!))
+  const present = new Set(block.children.map(htmlOf))
+  return filled.filter(cell => present.has(cell)).length * 2 >= filled.length
 }
 
 /** How many letters they share from their beginning, or from their end if those are more. */

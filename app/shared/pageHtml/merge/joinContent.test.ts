@@ -4,6 +4,8 @@ import { joinContent } from './joinContent'
 const task = (id: string, completed: boolean, text: string) =>
   `<li><div data-type="taskItemContent" id="${id}" completed="${completed}">${text}</div></li>`
 
+const table = (...rows: string[]) => `<table><tbody>${rows.map(row => `<tr>${row}</tr>`).join('')}</tbody></table>`
+
 test.each([
   {
     name: 'what only one side has stays at its place',
@@ -52,6 +54,16 @@ test.each([
     ours: `<ul>${task('a', false, 'milk')}${task('b', false, 'tea')}</ul><p>x</p>`,
     theirs: `<ul>${task('a', true, 'milk')}${task('c', false, 'jam')}</ul><p>x</p><p><img src="a.png"></p>`,
     joined: `<ul>${task('a', true, 'milk')}${task('b', false, 'tea')}${task('c', false, 'jam')}</ul><p>x</p><p><img src="a.png"></p>`,
+  },
+  {
+    name: 'a column of a table and a row stay, and each value under its heading',
+    ours: table('<td>a</td><td>new</td><td>b</td>', '<td>1</td><td>5</td><td>2</td>'),
+    theirs: table('<td>a</td><td>b</td>', '<td>1</td><td>2</td>', '<td>2</td><td>4</td>'),
+    joined: table(
+      '<td>a</td><td>new</td><td>b</td>',
+      '<td>1</td><td>5</td><td>2</td>',
+      '<td>2</td><td><p></p></td><td>4</td>',
+    ),
   },
 ])('$name', ({ ours, theirs, joined }) => {
   expect(joinContent(ours, theirs)).toBe(joined)

@@ -9,6 +9,7 @@ import { joinRuns } from './joinRuns'
 import { joinLines, withSameTasks } from './joinTasks'
 import { withEachTaskOnce } from './mergeContent'
 import { samePicture } from './samePicture'
+import { settleColumns } from './settleColumns'
 
 type Blocks = readonly PageNode[]
 
@@ -66,8 +67,19 @@ export function joinNodes(ours: PageNode, theirs: PageNode): PageNode | null {
   if (typeof ours === 'string' || typeof theirs === 'string') return null
   if (isLine(ours) && isLine(theirs)) return joinLines(ours, theirs)
   if (!isContainer(ours) || ours.name !== theirs.name) return samePicture(ours, theirs)
-  const children = joinBlocks(ours.children, theirs.children)
+  const tables = ours.name === 'table' && settleColumns([ours, ours, theirs], { keepsAll: true })
+  const [, our, their] = (tables || [ours, ours, theirs]).map(element => element.children) as [Blocks, Blocks, Blocks]
+  if (ours.name === 'tr' && our.length === their.length)
+    return { ...ours, children: our.map((cell, at) => joinCells(cell, their[at]!)) }
+  const children = joinBlocks(our, their)
   const isList = (node: PageNode) => typeof node === 'object' && /^[uo]l$/.test(node.name)
   // An item is one line and the lists below it.
   return ours.name === 'li' && !children.every((child, at) => isList(child) === at > 0) ? null : { ...ours, children }
+}
+
+function joinCells(ours: PageNode, theirs: PageNode): PageNode {
+  if (typeof ours === 'string' || typeof theirs === 'string') return ours
+  return isBlank(ours)
+    ? { ...ours, children: theirs.children }
+    : (joinNodes(ours, { ...theirs, name: ours.name }) ?? ours)
 }

@@ -21,6 +21,7 @@ import { mergeParts } from './mergeParts'
 import { listLines, writeLines, type PageLine } from './pageLines'
 import { Places, type Outcome } from './Places'
 import { samePicture } from './samePicture'
+import { settleColumns } from './settleColumns'
 
 type Blocks = readonly PageNode[]
 
@@ -154,13 +155,20 @@ export function mergeElement(
       children: readElements(mergeLines(base.children, ours.children, theirs.children, options.onSameWords)),
     }
   }
-  const children = mergeBlocks(base.children, ours.children, theirs.children, options)
+  const [former, our, their] = ((base.name === 'table' && settleColumns([base, ours, theirs])) || all).map(
+    element => element.children,
+  ) as [Blocks, Blocks, Blocks]
+  const hasSameCells = base.name === 'tr' && former.length === our.length && former.length === their.length
+  const children = hasSameCells
+    ? former.flatMap((cell, at) => mergeBlock(cell, our[at]!, their[at]!, options))
+    : mergeBlocks(former, our, their, options)
   return isContainer(base) || children.length <= 1 ? { name, attributes, children } : null
 }
 
 /** Elements of one kind can be joined, such as a paragraph and the heading that the other side made of it. */
 function kindOf(element: PageElement): string {
   if (isLine(element) && element.name !== 'pre') return 'line'
+  if (/^t[dh]$/.test(element.name)) return 'cell'
   return /^[uo]l$/.test(element.name) ? 'list' : element.name
 }
 
