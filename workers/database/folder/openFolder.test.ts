@@ -5,6 +5,7 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  statSync,
   symlinkSync,
   unlinkSync,
   utimesSync,
@@ -264,7 +265,17 @@ describe('what others do while the vault is open', () => {
     await untilTold(async () => expect(await byTitle('a')).toMatchObject({ id: before?.id }))
   })
 
-  test('the window learns that others have changed a picture', async () => {
+  test.each([
+    { name: 'changed a picture', takeAway: () => Promise.resolve() },
+    {
+      name: 'taken a picture away and brought back another one under its name',
+      takeAway: async () => {
+        unlinkSync(disk.in('plot.png'))
+        await vi.waitFor(() => expect(disk.told()).toContain('delete attachment plot.png'), { timeout: 10_000 })
+        await application.follow()
+      },
+    },
+  ])('the window learns that others have $name', async ({ takeAway }) => {
     disk.put('plot.png', 'old')
     disk.put('b.md', '![](plot.png)')
     const times = () =>
@@ -272,9 +283,13 @@ describe('what others do while the vault is open', () => {
         .flat()
         .map(({ updatedAt }) => updatedAt)
     await untilTold(() => Promise.resolve(expect(times()).not.toEqual([])))
+    await takeAway()
     const before = new Set(times())
     disk.put('plot.png', 'new bytes')
     await untilTold(() => Promise.resolve(expect(times().some(time => !before.has(time))).toBe(true)))
+    // By this time its file is known again after it was renamed unseen.
+    const [image] = await application.window.list(disk.id, 'images')
+    expect(image).toMatchObject({ createdAt: statSync(disk.in('plot.png')).mtime.toISOString() })
   })
 
   test('a picture that others write anew under another name stays the same', async () => {

@@ -29,7 +29,7 @@ export function settleColumns(
   const grids = tables.map(readGrid)
   if (!grids.every(grid => grid !== null)) return null
   const [base, ours, theirs] = grids as unknown as Sides<Grid>
-  const widest = Math.max(...grids.map(grid => grid!.width))
+  const widest = Math.max(...grids.map(grid => grid.width))
   if (widest * widest * Math.max(base.rows.length, ours.rows.length, theirs.rows.length) > mostComparisons) return null
 
   const versions = [alignColumns(base, ours), alignColumns(base, theirs)] as const
@@ -111,12 +111,10 @@ function compareColumns(column: readonly string[]): (other: readonly string[]) =
   }
 }
 
-/** "<p>Pri</p>" and "<p>Price</p>" */
+/** "Pri" and "Price" */
 function isBegun(text: string, other: string): boolean {
-  const [one, longer] = [text, other]
-    .map(html => html.replace(/(?:<\/[^<>]*>)+$/, ''))
-    .sort((a, b) => a.length - b.length)
-  return longer!.startsWith(one!)
+  const [one, longer] = [text, other].map(html => html.replace(/<[^<>]*>/g, '')).sort((a, b) => a.length - b.length)
+  return one !== '' && longer!.startsWith(one!)
 }
 
 function joinColumns(
@@ -194,9 +192,9 @@ function findFormerRows(
 ): Map<number, PageElement> | null {
   if (columns.every(column => column[0] === undefined || column[side] !== undefined)) return null
   const shared = columns.filter(column => column[0] !== undefined && column[side] !== undefined)
-  const [former, present] = [0, side].map(from =>
-    grids[from]!.rows.map(row => ({ ...row, children: shared.flatMap(column => cellAt(row, column[from]) ?? []) })),
-  ) as [PageElement[], PageElement[]]
+  const readShared = (from: 0 | 1 | 2): PageElement[] =>
+    grids[from].rows.map(row => ({ ...row, children: shared.flatMap(column => cellAt(row, column[from]) ?? []) }))
+  const [former, present] = [readShared(0), readShared(side)]
   const { versions } = alignBlocks(former, present)
   const found = new Map<number, PageElement>()
   // A row that was not changed is answered as it was.
