@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { readFile } from 'node:fs/promises'
+import { readFile, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -8,7 +8,7 @@ import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { failureTexts } from '@/shared/assistant/failureTexts'
 import { outsideAddresses } from '@/shared/pageHtml/fixtures/outsideAddresses'
-import { ChatStandIn } from './harness/ChatStandIn'
+import { ChatStandIn, type ChatStep } from './harness/ChatStandIn'
 import { eventually } from './harness/eventually'
 import { exposeServices } from './harness/exposeServices'
 import { openFirstVault } from './harness/openFirstVault'
@@ -36,8 +36,10 @@ beforeAll(async () => {
       'Chores.md': `- [ ] pay the rent  ${inDays(2)}\n- [x] empty the bins  ${inDays(1)}`,
       'Someday.md': `- [ ] paint the fence  ${inDays(40)}`,
       'Plans.md': 'The rent is paid on the first.',
-      'Postcard.md': `Here ![it is](${outside}/own).\n\nAnd ![there][waiting].`,
-      'Garden.md': 'First words.\n\nBeans are sown in May.',
+      'Postcard.md': `Here ![it is](${outside}/own).`,
+      'Letter.md': 'Dear all,\n\nthere is a ![picture][waiting].',
+      'Garden.md': 'First words.\n\nBeans are sown in May.\n\nLast words.',
+      'Trip.md': 'The flight leaves at nine and lands at ten.',
     },
     config: { chatService: { url: chat.url, model: 'chosen' } },
   })
@@ -57,6 +59,18 @@ const textOf = (selector: string) => page.$eval(selector, element => (element as
 const expectText = (selector: string, text: string) =>
   eventually(async () => expect(await textOf(selector)).toContain(text))
 const click = (text: string) => page.locator(`::-p-text(${text})`).click()
+
+const fileOf = (title: string) => readFile(join(application.folder, `${title}.md`), 'utf8')
+/** What stands in a page until its answer comes. */
+const signs = '.awaited-answer'
+
+async function selectLine(title: string, line: string): Promise<void> {
+  await page.locator(`.sidebar ::-p-text(${title})`).click()
+  await page.locator(`.ProseMirror ::-p-text(${line})`).click({ count: 3 })
+}
+
+/** Until the menu is seen, a click goes through it to the page. */
+const clickInMenu = (button: string) => page.locator(`.bubble-menu.visible [aria-label="${button}"]`).click()
 
 async function closeDialog(): Promise<void> {
   await press('Escape')
@@ -139,79 +153,82 @@ test('a closed dialog hangs up, and a page that is asked for is made and opened'
 test('nothing that the model writes is fetched by being looked at, whatever a page has told it', async () => {
   const forms = Object.values(outsideAddresses).map((write, index) => write(`${outside}/${index}`))
   const content = [...forms, 'That is all.'].join('\n\n')
-  chat.answers.push([{ tool: 'create_page', args: { title: 'News', content, open: true } }], [content])
+  chat.answers.push([{ tool: 'create_page', args: { title: 'News', content, open: true } }], [content], [content])
   await ask('What is new?')
   await expectText('.tab-info', 'News')
   await expectText('.ProseMirror', 'That is all.')
+  await selectLine('Letter', 'Dear all')
+  await clickInMenu('TL;DR')
+  await expectText('.ProseMirror blockquote', 'That is all.')
 
   await page.locator('.sidebar ::-p-text(Postcard)').click()
   await eventually(() => expect(fetched).toContain('/own'))
   expect(fetched).toEqual(['/own'])
 })
 
-test('a summary and a diagram land in the page while one types elsewhere in it', async () => {
+/** Has the assistant make a summary and a diagram of the line. The answers come when the returned function is called. */
+async function summarizeAndDraw(
+  title: string,
+  line: string,
+  summary: ChatStep[],
+  diagram: ChatStep,
+): Promise<() => void> {
   let goOn = () => {}
-  const typed = new Promise<void>(resolve => (goOn = resolve))
-  chat.answers.push(
-    ['Beans', typed, ' in May.\n\nThat is all.'],
-    [typed, '```mermaid\ngraph TD\n  A(Sow) --> B(Reap)\n```'],
-  )
-  await page.locator('.sidebar ::-p-text(Garden)').click()
-
-  for (const button of ['TL;DR', 'Mermaid Wizard']) {
-    await page.locator('.ProseMirror ::-p-text(Beans are sown)').click({ count: 3 })
-    // Until the menu is seen, a click goes through it to the page.
-    await page.locator(`.bubble-menu.visible [aria-label="${button}"]`).click()
-    await expectText('.ProseMirror blockquote', 'Beans')
+  const gate = new Promise<void>(resolve => (goOn = resolve))
+  chat.answers.push([summary[0]!, gate, ...summary.slice(1)], [gate, diagram])
+  for (const [index, button] of ['TL;DR', 'Mermaid Wizard'].entries()) {
+    await selectLine(title, line)
+    await clickInMenu(button)
+    await eventually(async () => expect(await page.$$(signs)).toHaveLength(index + 1))
   }
-  await expectText('.ProseMirror', 'Loading...')
-  await page.locator('.ProseMirror ::-p-text(First words)').click()
-  await press('End')
-  await page.keyboard.type(' Before,')
+  return goOn
+}
+
+test('a summary and a diagram land whole below their line while one types on in it', async () => {
+  const before = await fileOf('Garden')
+  const summary = ['Beans', ' in May.\n\nThat is all.']
+  const diagram = '```mermaid\ngraph TD\n  A(Sow) --> B(Reap)\n```'
+  const goOn = await summarizeAndDraw('Garden', 'Beans are sown', summary, diagram)
+  await page.keyboard.type(' Or in June.')
+  await eventually(async () => expect(await fileOf('Garden')).toBe(before.replace('May.', 'May. Or in June.')))
+
   goOn()
-  await expectText('.ProseMirror', 'Reap')
-  await expectText('.ProseMirror blockquote', 'Beans in May.\n\nThat is all.')
-  await page.keyboard.type(' after.')
-  await expectText('.ProseMirror', 'First words. Before, after.')
+  await page.waitForSelector(signs, { hidden: true })
+  await page.keyboard.type(' Or later.')
+  await eventually(async () => {
+    const file = await fileOf('Garden')
+    expect(file).toContain('Beans are sown in May. Or in June. Or later.\n')
+    expect(file).toContain('> Beans in May.\n> That is all.')
+    expect(file).toContain('```mermaid\ngraph TD\n  A(Sow) --> B(Reap)\n```')
+    expect(file).toMatch(/Or later\.[^]*> Beans[^]*> That[^]*Last words\./)
+  })
 })
 
-test('a summary and a diagram are complete in a page that was left meanwhile', async () => {
-  let goOn = () => {}
-  const left = new Promise<void>(resolve => (goOn = resolve))
-  chat.answers.push(['Rent ', left, 'is due.\n\nSoon.'], [left, 'graph TD\n  A(Earn) --> B(Pay)'])
-  await page.locator('.sidebar ::-p-text(Plans)').click()
-  for (const button of ['TL;DR', 'Mermaid Wizard']) {
-    await page.locator('.ProseMirror ::-p-text(The rent)').click({ count: 3 })
-    await page.locator(`.bubble-menu.visible [aria-label="${button}"]`).click()
-    await expectText('.ProseMirror blockquote', 'Rent')
-  }
-  await expectText('.ProseMirror', 'Loading...')
-
+test('a summary and a diagram come into a page that was left and has become shorter meanwhile', async () => {
+  const summary = ['Rent ', 'is due.\n\nSoon.']
+  const goOn = await summarizeAndDraw('Plans', 'The rent', summary, 'graph TD\n  A(Earn) --> B(Pay)')
   await page.locator('.sidebar ::-p-text(Someday)').click()
   await expectText('.ProseMirror', 'paint the fence')
-  goOn()
-  await eventually(async () => expect(await readFile(join(application.folder, 'Plans.md'), 'utf8')).toContain('Earn'))
-  expect(await textOf('.ProseMirror')).not.toContain('due')
+  await writeFile(join(application.folder, 'Plans.md'), 'Paid.')
   await page.locator('.sidebar ::-p-text(Plans)').click()
-  await expectText('.ProseMirror blockquote', 'Rent is due.\n\nSoon.')
-  await expectText('.ProseMirror', 'Pay')
+  await expectText('.ProseMirror', 'Paid.')
+  expect(await page.$$(signs)).toHaveLength(2)
+  await page.locator('.sidebar ::-p-text(Someday)').click()
+
+  goOn()
+  await eventually(async () => expect(await fileOf('Plans')).toContain('Earn'))
+  expect(await fileOf('Plans')).toMatch(/^Paid\.\n[^]*> Rent is due\.\n> Soon\./)
+  expect(await textOf('.ProseMirror')).not.toContain('due')
 })
 
-test('a summary and a diagram that could not be made leave nothing in the page', async () => {
-  chat.answers.push([{ fault: 'error' }], ['Not possible'])
-  await page.locator('.sidebar ::-p-text(Garden)').click()
-  await expectText('.ProseMirror', 'Beans are sown')
-  const listBlocks = () => page.$$eval('.ProseMirror > *', blocks => blocks.map(({ textContent }) => textContent))
-  const before = await listBlocks()
-  for (const [button, message] of [
-    ['TL;DR', 'could not answer'],
-    ['Mermaid Wizard', 'Could not generate chart'],
-  ] as const) {
-    await page.locator('.ProseMirror ::-p-text(Beans are sown)').click({ count: 3 })
-    await page.locator(`.bubble-menu.visible [aria-label="${button}"]`).click()
-    await expectText('body', message)
-    await eventually(async () => expect(await listBlocks()).toEqual(before))
-  }
+test('a summary and a diagram that could not be made leave the page as it was', async () => {
+  const before = await fileOf('Trip')
+  const goOn = await summarizeAndDraw('Trip', 'The flight leaves', ['Half', { fault: 'cut' }], 'Not possible')
+  goOn()
+  await expectText('body', failureTexts.stalled)
+  await expectText('body', 'Could not generate chart')
+  await page.waitForSelector(signs, { hidden: true })
+  expect(await fileOf('Trip')).toBe(before)
 })
 
 test('switched off, it has neither a key nor a way in', async () => {

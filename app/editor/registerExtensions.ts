@@ -4,6 +4,7 @@ import { TableRow } from '@tiptap/extension-table'
 import { Placeholder } from '@tiptap/extensions'
 import { EditorType } from '@/shared/constants'
 import * as page from '@/shared/pageHtml'
+import { createAwaitedAnswers } from './assistant/AwaitedAnswers'
 import { CutCells } from './blocks/CutCells'
 import { SteadyColumns } from './blocks/SteadyColumns'
 import { EditorHeading } from './blocks/EditorHeading'
@@ -134,6 +135,7 @@ basic(() => Superscript)
 full(createImage)
 full(createImageComponent)
 full(createTextPictures)
+full(createAwaitedAnswers)
 full(() => SelectedEmbeds)
 basic(context => Placeholder.configure({ placeholder: () => context.config.placeholder }))
 basic(context => [page.Autocomplete, createSlashMenu(context)])

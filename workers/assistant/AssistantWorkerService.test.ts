@@ -116,11 +116,13 @@ test.each<{ name: string; steps?: ChatStep[][]; given?: Partial<Surroundings>; s
   expect(await around.run()).toBe(said)
 })
 
-test('a summary that stalls ends, and the failure is no part of its text', async () => {
+test('a summary comes whole, or not at all', async () => {
   around.channel.port1.close()
   around = new Surroundings(1500)
-  chat.answers.push(['Half', { fault: 'stall' }])
-  expect(await around.run('assistant generate summary')).toBe('Half')
+  chat.answers.push(['Wh', 'ole <b>\n\n', 'answer'], ['Half', { fault: 'stall' }])
+  expect(await around.run('assistant generate summary')).toBe('<p>Whole &lt;b&gt;</p><p>answer</p>')
+  expect(around.told.map(({ type }) => type)).toEqual(['content', 'end'])
+  expect(await around.run('assistant generate summary')).toBe('')
   expect(around.told.at(-1)).toEqual({ type: 'end', content: { failure: failureTexts.stalled } })
   expect(chat.requests[0]).not.toHaveProperty('tools')
 })

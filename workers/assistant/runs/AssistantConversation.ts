@@ -17,7 +17,7 @@ export interface RunParts {
   emit: Emitter
   /** A failure is told in the answer, as a sentence of the assistant. */
   tellsFailure?: boolean
-  /** Cleans an answer that is handed over as a whole, such as a diagram. */
+  /** Cleans an answer that goes into a page. Such an answer is handed over as a whole: half of it would pass for all. */
   clean?: (answer: string) => string
 }
 
@@ -33,10 +33,12 @@ export class AssistantConversation {
 
   /** Whatever happens, this emits "end" and returns an answer. */
   async run(request: RunRequest, signal: AbortSignal): Promise<ChatMessage[]> {
-    const { prompts, emit, tellsFailure, clean = answer => answer } = this.parts
+    const { prompts, emit, tellsFailure, clean } = this.parts
     const asked = [prompts.createSystemPrompt(), { role: 'user', content: request.message }]
     try {
-      const content = clean(await this.converse(request, signal))
+      const answer = await this.converse(request, signal)
+      const content = clean ? clean(answer) : answer
+      if (clean) emit(request.chatId, { type: 'content', content })
       emit(request.chatId, { type: 'end', content: {} })
       return [...asked, { role: 'assistant', content }]
     } catch (error) {
@@ -49,7 +51,7 @@ export class AssistantConversation {
 
   private async converse(request: RunRequest, signal: AbortSignal): Promise<string> {
     const { vaultId, chatId } = request
-    const { prompts, tools } = this.parts
+    const { prompts, tools, clean } = this.parts
     const service = await ChatService.connect(this.context, vaultId)
     const remember = (message: ChatCompletionMessageParam) => this.history.addToHistory(vaultId, chatId, message)
     const definitions = tools.collectDefinitions()
@@ -59,9 +61,9 @@ export class AssistantConversation {
       const messages = [prompts.createSystemPrompt(), ...this.history.retrieveHistory(vaultId, chatId)]
       const tool_choice = round < ROUNDS_OF_A_QUESTION ? 'auto' : 'none'
       const question = definitions.length > 0 ? ({ messages, tools: definitions, tool_choice } as const) : { messages }
-      const { content, toolCalls } = await service.complete(question, signal, (piece, isFirst) =>
-        this.say(chatId, piece, isFirst),
-      )
+      const { content, toolCalls } = await service.complete(question, signal, (piece, isFirst) => {
+        if (!clean) this.say(chatId, piece, isFirst)
+      })
 
       if (toolCalls.length === 0) {
         if (!content) break

@@ -4,7 +4,7 @@ import { AssistantToolRegistry } from '../tools/AssistantToolRegistry'
 import { createPageTool } from '../tools/createPageTool'
 import { relevantContentTool } from '../tools/relevantContentTool'
 import { createPageDefinition, relevantContentDefinition } from '../tools/toolDefinitions'
-import { readDiagram } from '../withoutOutsideContent'
+import { cleanText, readDiagram } from '../withoutOutsideContent'
 import { AssistantConversation, type Emitter, type RunParts } from './AssistantConversation'
 import { AskPrompts, MermaidPrompts, SummaryPrompts } from './prompts'
 
@@ -26,8 +26,7 @@ export function createAssistantRun(
       context.emit('appEvents', 'emit', { event: `assistant-${name}-emit-${chatId}`, data })
   const parts: Record<RunKind, RunParts> = {
     ask: { tools, prompts: AskPrompts, emit: emitAs('ask'), tellsFailure: true },
-    // A summary goes into a page, where the text of a failure has no place.
-    summary: { tools, prompts: SummaryPrompts, emit: emitAs('summary') },
+    summary: { tools, prompts: SummaryPrompts, emit: emitAs('summary'), clean: cleanText },
     mermaid: { tools, prompts: MermaidPrompts, emit: () => {}, clean: readDiagram },
   }
   return new AssistantConversation(context, history, parts[kind])

@@ -10,7 +10,10 @@ export type AssistantAccess = {
   apiKey?: string | null
 }
 
-/** What a run tells the window, under "assistant-ask-emit-" or "assistant-summary-emit-" and the id of its chat. */
+/**
+ * What a run tells the window, under "assistant-ask-emit-" or "assistant-summary-emit-" and the id of its chat. An answer
+ * comes in pieces of markdown; a summary comes whole, in the stored form of a page, or not at all.
+ */
 export type AssistantMessage =
   | { type: 'tool'; content: { toolName: string; content: string } }
   | { type: 'content'; content: string }
