@@ -42,10 +42,13 @@ export function mobileRoutes(services: AppServices): RouteRecordRaw[] {
   ]
 }
 
-/** An address that gives a new page its id. The screen of a page makes the one whose id it does not find. */
+/** An address that gives a new page its id. The screen of a page then makes it, until it is stored. */
 function newPage(name: string, given = {}): RouteRecordRaw {
   return {
     path: `documents/${name}`,
-    redirect: ({ query }) => ({ path: `/mobile/documents/${crypto.randomUUID()}`, query: { ...query, ...given } }),
+    redirect: ({ query }) => ({
+      path: `/mobile/documents/${crypto.randomUUID()}`,
+      query: { ...query, ...given, new: 'true' },
+    }),
   }
 }

@@ -3,17 +3,28 @@ import { useServices } from '@/services'
 import type { Document, TabData } from '@/shared/records'
 import { useDocumentStore, useFolderStore } from '@/store'
 
-/** A tab can be opened for a page that does not exist yet. The page is then made here. */
+/**
+ * A tab can be opened for a page that does not exist yet (`isNew`). The page is then made here. One that was stored and is
+ * missing has been deleted, maybe while its tab was closed with the window. Made anew, it would take its name from all
+ * links to it.
+ */
 export function useShownPage(
   pageId: string | null | undefined,
   page: ComputedRef<Document | null>,
   tabData: ComputedRef<TabData>,
+  updateTabData: (data: TabData) => void,
 ): void {
   const { entities } = useServices()
   const documents = useDocumentStore()
 
   // Another editor of this page may still hold back what was typed a moment ago.
   if (page.value) void documents.flush(page.value.id)
+
+  watch(
+    () => page.value && page.value.status === 'new',
+    isNew => isNew !== null && isNew !== Boolean(tabData.value.isNew) && updateTabData({ isNew }),
+    { immediate: true },
+  )
 
   // Until all pages are there, a missing one may be on its way.
   watch(
@@ -29,7 +40,7 @@ export function useShownPage(
   }
 
   function createPage(id: string): void {
-    if (documents.wasDeleted(id)) return
+    if (!tabData.value.isNew || documents.wasDeleted(id)) return
     const { projectId, template } = tabData.value as { projectId?: string | null; template?: boolean }
     const isShared = Boolean(projectId && useFolderStore().byId(projectId)?.sharingUuid)
     void documents.new({

@@ -13,7 +13,7 @@ export function useHostMessages(): void {
   const events = useEventStore()
 
   function openNewPage(): void {
-    void tabs.openTab(tabs.createNewTabObject(crypto.randomUUID(), TabType.DOCUMENT))
+    void tabs.openTab(tabs.createNewTabObject(crypto.randomUUID(), TabType.DOCUMENT, { isNew: true }))
   }
 
   async function openEvent({ id, occurrenceId, vaultId }: ReminderTarget): Promise<void> {

@@ -11,7 +11,7 @@ import TabContextMenu from './TabContextMenu.vue'
 async function openWindow(pages: string[]) {
   const database = new FakeDatabase()
   database.put('', 'vaults', { id: 'home', name: 'home', type: 'local' })
-  const tabs = pages.map(entityId => ({ entityId, type: TabType.DOCUMENT, data: {} }))
+  const tabs = pages.map(entityId => ({ entityId, type: TabType.DOCUMENT, data: { isNew: true } }))
   database.put('home', 'localConfig', {
     id: 'tabSettings',
     tabGroups: [{ id: 'g', order: 0, width: 100, tabs, activeTab: null }],

@@ -8,6 +8,7 @@ import { holdFocus } from '@/ui/focus/writing'
 import { ScrollPositions } from './scrollPositions'
 import { createTabActivity } from './tabActivity'
 import { tabDefaults } from './tabDefaults'
+import { pageOfTab } from './tabTitle'
 
 type Side = 'left' | 'right'
 type GroupPlace = Pick<TabGroup, 'order' | 'width'> & { id?: string }
@@ -62,8 +63,12 @@ export class TabOperations {
   }
 
   /** Closes tabs whose pages are gone: deleted while the vault was closed, or kept in its layout by mistake. */
-  closeTabsOfGone(): Promise<void> {
-    return this.closeTabsByFilter(tab => this.isGone(tab))
+  async closeTabsOfGone(): Promise<void> {
+    // A tab for a page that was never stored makes it anew.
+    const stored = this.store.list.filter(({ type, data }) => type === TabType.DOCUMENT && !data.isNew)
+    const isCertain = await useDocumentStore().fetchEarly(stored.map(({ entityId }) => entityId))
+    const hasLostPage = (tab: Tab) => isCertain && stored.includes(tab) && !pageOfTab(tab.entityId)
+    await this.closeTabsByFilter(tab => this.isGone(tab) || hasLostPage(tab))
   }
 
   _activateTab(tab: Tab, groupId: string): Promise<void> {

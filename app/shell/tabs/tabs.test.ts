@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { AppServices } from '@/services'
 import { TabType } from '@/shared/constants'
 import type { Tab, TabGroup } from '@/shared/records'
@@ -23,7 +23,9 @@ function layout(): string {
     .join(' | ')
 }
 
-const page = (entityId: string) => services.tabs.createNewTabObject(entityId, TabType.DOCUMENT)
+/** No page is stored here. The tab of one that was would be closed. */
+const isNew = true
+const page = (entityId: string) => services.tabs.createNewTabObject(entityId, TabType.DOCUMENT, { isNew })
 const tabOf = (entityId: string): Tab => useTabsStore().list.find(tab => tab.entityId === entityId)!
 const groupOf = (entityId: string): TabGroup =>
   useTabsStore().groupById(useTabsStore().groupByTabId(tabOf(entityId).id))!
@@ -43,7 +45,11 @@ async function openVault(...tabGroups: object[]): Promise<void> {
   await useVaultStore().initialize()
 }
 
-beforeEach(() => openVault({ id: 'g', order: 0, width: 100, tabs: [{ entityId: 'a', type: 'document', data: {} }] }))
+beforeEach(() =>
+  openVault({ id: 'g', order: 0, width: 100, tabs: [{ entityId: 'a', type: 'document', data: { isNew } }] }),
+)
+// What is still to be saved would bring back the stores of this window in the middle of the next test.
+afterEach(() => useTabsStore().flushLayout())
 
 test.each<{ name: string; steps: [string, () => unknown][] }>([
   {
@@ -207,10 +213,10 @@ test('a tab that is closed leaves its place to the one before it, a group to the
 })
 
 test('a saved layout comes back as it was; what is no tab is left out, and an empty one becomes My Day', async () => {
-  const tabs = ['a', 'b'].map(id => ({ id, entityId: id, type: 'document', data: { searchTerm: id } }))
+  const tabs = ['a', 'b'].map(id => ({ id, entityId: id, type: 'document', data: { isNew, searchTerm: id } }))
   await openVault(
     { id: 'left', order: 0, width: 30, activeTab: 'b', tabs: ['broken', ...tabs] },
-    { id: 'right', order: 9, width: 70, tabs: [{ entityId: 'c', type: 'document' }] },
+    { id: 'right', order: 9, width: 70, tabs: [{ entityId: 'c', type: 'document', data: { isNew } }] },
     { id: 'empty', order: 10, width: 10, tabs: ['broken'] },
   )
   expect(layout()).toBe('>30: a b* | 70: c*')
@@ -226,6 +232,12 @@ test('a saved layout comes back as it was; what is no tab is left out, and an em
 
   await openVault({ id: 'g', order: 0, width: 100, tabs: [] })
   expect(layout()).toBe('>100: my_day*')
+})
+
+test('a restored tab whose page has gone is closed, unless that was never stored', async () => {
+  const tabs = ['gone', 'a'].map(id => ({ entityId: id, type: 'document', data: { isNew: id === 'a' } }))
+  await openVault({ id: 'g', order: 0, width: 100, tabs })
+  expect(layout()).toBe('>100: a*')
 })
 
 test('each vault keeps its own layout, and back leads from one to the other', async () => {
@@ -250,7 +262,7 @@ test('tab data is merged, its options one level deeper', () => {
   services.tabs.updateTabData(id, { options: { b: 2 }, c: 3 })
   services.tabs.updateTabData(id, { options: { a: 1 } })
   services.tabs.updateTabData(id, { c: 4 })
-  expect(services.tabs.getTabData(id)).toEqual({ options: { a: 1, b: 2 }, c: 4 })
+  expect(services.tabs.getTabData(id)).toEqual({ isNew, options: { a: 1, b: 2 }, c: 4 })
 })
 
 test.each([
