@@ -10,6 +10,8 @@ export interface FolderEntry {
   dir: string
   /** Without extension; a folder's name is whole. */
   name: string
+  /** The title of a page that is back. It can have signs that a file's name cannot have. */
+  title?: string
   /** With its dot; empty for folders. */
   ext: string
   /** The `id` of the containing folder's entry. */

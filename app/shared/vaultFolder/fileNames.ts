@@ -47,6 +47,12 @@ export function readFileNumber(name: string, plain: string): number | null {
   return isNumberedName(name, plain) ? Number(name.slice(plain.length)) : null
 }
 
+/** Whether the file of a page with this title may have this name: "Heaps what" for "Heaps: what?". */
+export function isNameFor(title: string, name: string): boolean {
+  const plain = safeFileName(title, 'Untitled')
+  return name === cutToFit(plain, '.md') || isNumberedName(name, plain)
+}
+
 function cutToFit(name: string, ending: string): string {
   let room = LONGEST_NAME - encoder.encode(ending).length
   if (encoder.encode(name).length <= room) return name

@@ -6,9 +6,9 @@ import { Database } from '../layer/Database'
 import { SharedTurns } from './SharedTurns'
 import { DatabaseClosedError, reportUnlessClosed } from '../layer/errors'
 import { DatabaseSync } from '../sync/DatabaseSync'
-import { FormerIds } from './FormerIds'
 import { FormerPlaces } from './FormerPlaces'
 import { LeftPaths } from './LeftPaths'
+import { PathHistory } from './PathHistory'
 import { createVaultSchema, TABLES_WITH_FILES } from './vaultSchema'
 import { VaultPaths } from '../base/files/VaultPaths'
 
@@ -23,7 +23,7 @@ interface Sealed {
 export class VaultDatabase extends Database {
   /** The file paths of the vault's records. */
   readonly paths: VaultPaths
-  readonly formerIds: FormerIds
+  readonly pathHistory: PathHistory
   readonly leftPaths: LeftPaths
   readonly formerPlaces: FormerPlaces
   /** Lets no page be written while a folder is being moved. See `placing` in `BaseIndexedDB`. */
@@ -46,7 +46,7 @@ export class VaultDatabase extends Database {
     this.sync = new DatabaseSync(context, this, stored.id)
     this.paths = new VaultPaths(this, TABLES_WITH_FILES)
     const isShared = () => this.stored.type === 'remote' && this.hasFolder
-    this.formerIds = new FormerIds(this, ['documents', 'projects'], isShared)
+    this.pathHistory = new PathHistory(this, ['documents', 'projects'], isShared)
     this.leftPaths = new LeftPaths(this, ['documents', 'projects'])
     this.formerPlaces = new FormerPlaces(this, ['documents', 'projects', 'images'], isShared)
     this.on('close', reason => this.report(new Error(`DB Closed ${reason}`)))

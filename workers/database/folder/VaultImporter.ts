@@ -317,12 +317,15 @@ export class VaultImporter {
   }
 
   /**
-   * Tells the converters where all pages lie. The person may edit a page during the import, and its links are written
-   * as the paths of other pages.
+   * Tells the converters where all pages lie, and where those lay that have gone. The person may edit a page during the
+   * import, and its links are written as the paths of other pages.
    */
   private announceToConverters({ pages }: StoredFiles): void {
     const vaultId = this.vault.id
     const entity = [...pages.values()].map(({ id, filepath }) => ({ id, filepath, vaultId }))
+    const gone = this.database.pathHistory.listGone(this.context.$deviceService.Documents.tableName)
+    if (gone.length)
+      this.context.emit('utils', 'utils remove entity', { vaultId, type: EntityType.DOCUMENT, entity: gone })
     if (entity.length) this.context.emit('utils', 'utils index entity', { vaultId, type: EntityType.DOCUMENT, entity })
   }
 
@@ -371,13 +374,10 @@ export class VaultImporter {
     return this.context.$deviceService.vaultDatabases.require(this.vault.id)
   }
 
-  /** A file that has come back, for example from the trash, gets the id that its record had. */
+  /** A file that has come back, for example from the trash, gets the id and the title that its record had. */
   private recognise(entries: FolderEntry[]): FolderEntry[] {
-    const { formerIds } = this.context.$deviceService.vaultDatabases.require(this.vault.id)
-    return entries.map(entry => {
-      const id = formerIds.of(entry)
-      return id ? { ...entry, id } : entry
-    })
+    const { pathHistory } = this.database
+    return entries.map(entry => ({ ...entry, ...pathHistory.of(entry) }))
   }
 
   private tell(message: string): void {
@@ -389,6 +389,7 @@ export class VaultImporter {
       const { reporter } = this
       reporter.start()
       try {
+        await this.database.pathHistory.ready()
         await work()
       } catch (error) {
         reporter.cutShort()

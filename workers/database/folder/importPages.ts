@@ -49,7 +49,7 @@ export async function indexPages({ context, vault }: ImportTools, pages: PageFil
 }
 
 function toHead(vaultId: string, { id, entry }: PageFile) {
-  return { id, vaultId, title: entry.name, filepath: entry.filepath }
+  return { id, vaultId, title: entry.title ?? entry.name, filepath: entry.filepath }
 }
 
 async function addPages(tools: ImportTools, files: PageFile[]): Promise<void> {

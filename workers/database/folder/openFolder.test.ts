@@ -722,6 +722,36 @@ test('what others did while the application was closed arrives, and unchanged fi
   expect(await application.window.list(disk.id, 'images')).toMatchObject([{ filepath: disk.in('G/photo.png') }])
 })
 
+test('a file that was away over a restart is the same page, with its title, and links to it keep their words', async () => {
+  disk.put('Heaps.md', 'Text')
+  disk.put('Log.md', 'See [[Heaps]]\n\nlast\n')
+  application = await FolderApplication.open(disk)
+  await load()
+  const { vault } = application
+  const find = async (file: string) => (await application.pages()).find(({ filepath }) => filepath === disk.in(file))
+  const [heaps, log] = [(await find('Heaps.md'))!, (await find('Log.md'))!]
+  await application.window.save(disk.id, 'documents', { id: heaps.id, title: 'Heaps: what?' })
+  await vi.waitFor(() => expect(disk.read('Log.md')).toBe('See [[Heaps what|Heaps: what?]]\n\nlast\n'))
+  await application.window.kill()
+
+  unlinkSync(disk.in('Heaps what.md'))
+  application = await FolderApplication.open(disk, vault)
+  await vi.waitFor(async () => expect(await application.pages()).toHaveLength(1), { timeout: 10_000 })
+  await application.window.kill()
+
+  application = await FolderApplication.open(disk, vault)
+  await application.window.controller.vaults.inTurn(disk.id, () => Promise.resolve())
+  const content = (await find('Log.md'))!.content!.replace('last', 'lasts')
+  await application.window.save(disk.id, 'documents', { id: log.id, content })
+  await vi.waitFor(() => expect(disk.read('Log.md')).toBe('See [[Heaps what|Heaps: what?]]\n\nlasts\n'))
+  await application.window.kill()
+
+  disk.put('Heaps what.md', 'Earlier text')
+  application = await FolderApplication.open(disk, vault)
+  await vi.waitFor(async () => expect(await application.pages()).toHaveLength(2), { timeout: 10_000 })
+  expect(await find('Heaps what.md')).toMatchObject({ id: heaps.id, title: 'Heaps: what?' })
+})
+
 test('a folder can be renamed while a page is read again for a picture that has come', async () => {
   disk.put('F/a.md', '![](lake.png)')
   application = await FolderApplication.open(disk)

@@ -80,7 +80,7 @@ export function toRecord(
   const read: ReadFile = {
     id: page.id,
     // A title can have signs that a file's name cannot have.
-    name: stored?.title ?? page.entry.name,
+    name: stored?.title ?? page.entry.title ?? page.entry.name,
     parentId: page.parentId,
     content,
     mdContent: file.content,

@@ -1,0 +1,137 @@
+import type { ChangeRecord } from '@/shared/records'
+import { isNameFor, wasBrought, type FolderEntry } from '@/shared/vaultFolder'
+import type { Database } from '../layer/Database'
+import { reportUnlessClosed } from '../layer/errors'
+import { FOLDER_STATE } from './vaultSchema'
+
+/** A record whose file has gone, and the record with it. */
+interface Gone {
+  /** Of the row: the path behind `KEY`. */
+  id: string
+  recordId: string
+  table: string
+  filepath: string
+  title?: string
+  updatedAt?: unknown
+  since: number
+}
+
+const KEY = 'gone '
+/** Milliseconds. Somebody may look at an old branch of a repository after months. */
+const REMEMBERED = 366 * 24 * 3600_000
+
+/**
+ * Remembers which record had a file until both were deleted, also over a restart. Files come back, for example from the
+ * trash or with another branch of a repository. The page then gets its former id, so that links to it and its versions work
+ * again, and its title, which can have signs that a file's name cannot have.
+ *
+ * Another program may mirror the folder of this device and that of another one. It can bring the file of another page with
+ * that name, which has another time.
+ */
+export class PathHistory {
+  private readonly byPath = new Map<string, Gone>()
+  private readonly pathsById = new Map<string, string>()
+  private readonly unstored = new Set<string>()
+  private loading: Promise<void> | null = null
+
+  constructor(
+    private readonly database: Database,
+    private readonly tables: readonly string[],
+    /** Only a cloud vault can have its folder on two devices. */
+    private readonly isShared: () => boolean,
+  ) {
+    database.on('changes', changes => {
+      // What comes back must not be taken for gone when the notes are read after it.
+      this.ready()
+        .then(() => changes.forEach(change => this.follow(change)))
+        .catch(reportUnlessClosed(`What has gone from vault ${database.name} is not known`))
+    })
+  }
+
+  /** Resolves when what has gone before the last start is known. */
+  ready(): Promise<void> {
+    this.loading ??= this.load().catch((error: unknown) => {
+      this.loading = null
+      throw error
+    })
+    return this.loading
+  }
+
+  /** The record that had this file, with the title that it had, if the file still has the name that was made from it. */
+  of(entry: FolderEntry): { id: string; title?: string } | undefined {
+    const gone = this.byPath.get(entry.filepath)
+    if (!gone || (this.isShared() && wasBrought(entry) && entry.updatedAt !== gone.updatedAt)) return undefined
+    const { recordId: id, title } = gone
+    return { id, ...(title && isNameFor(title, entry.name) && { title }) }
+  }
+
+  /** What has gone from a table. */
+  listGone(table: string): { id: string; title?: string; filepath: string }[] {
+    return [...this.byPath.values()]
+      .filter(gone => gone.table === table)
+      .map(({ recordId: id, title, filepath }) => ({ id, title, filepath }))
+  }
+
+  private follow({ table, key, obj, oldObj }: ChangeRecord): void {
+    if (!this.tables.includes(table)) return
+    this.forget(key)
+    const filepath = obj ? null : oldObj?.filepath
+    if (typeof filepath !== 'string') return
+    const { updatedAt, title } = oldObj!
+    this.remember({
+      id: KEY + filepath,
+      recordId: key,
+      table,
+      filepath,
+      ...(typeof title === 'string' && { title }),
+      updatedAt,
+      since: Date.now(),
+    })
+    this.storeSoon(filepath)
+  }
+
+  private remember(gone: Gone): void {
+    this.byPath.set(gone.filepath, gone)
+    this.pathsById.set(gone.recordId, gone.filepath)
+  }
+
+  private forget(id: string): void {
+    const path = this.pathsById.get(id)
+    if (path === undefined) return
+    this.pathsById.delete(id)
+    if (this.byPath.get(path)?.recordId !== id) return
+    this.byPath.delete(path)
+    this.storeSoon(path)
+  }
+
+  private async load(): Promise<void> {
+    const rows = await this.database.table<Gone>(FOLDER_STATE).list()
+    for (const row of rows) {
+      if (!row.id.startsWith(KEY)) continue
+      this.remember(row)
+      if (row.since < Date.now() - REMEMBERED) this.forget(row.recordId)
+    }
+  }
+
+  /** All that one commit has changed goes into one transaction. */
+  private storeSoon(path: string): void {
+    if (this.unstored.size === 0) {
+      queueMicrotask(() => {
+        this.store().catch(reportUnlessClosed(`What has gone from vault ${this.database.name} was not noted`))
+      })
+    }
+    this.unstored.add(path)
+  }
+
+  private async store(): Promise<void> {
+    const paths = [...this.unstored]
+    this.unstored.clear()
+    const present = paths.flatMap(path => this.byPath.get(path) ?? [])
+    const back = paths.filter(path => !this.byPath.has(path)).map(path => KEY + path)
+    await this.database.write([FOLDER_STATE], {}, async transaction => {
+      const table = transaction.table<Gone>(FOLDER_STATE)
+      if (present.length > 0) await table.putMany(present)
+      if (back.length > 0) await table.deleteMany(back)
+    })
+  }
+}
