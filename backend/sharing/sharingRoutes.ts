@@ -33,13 +33,15 @@ export function sharingRoutes(backend: Backend): void {
     const pages = publications.pagesAt(page, named('pageFile'))
     const images = publications.imagesAt(page, named('imageFile'))
 
-    const attributes: Record<Reference['kind'], (name: string) => Attributes> = {
-      page: name => ({ id: known.has(name) ? name : undefined }),
-      event: name => ({ id: known.has(name) ? name : undefined }),
-      pageFile: name => ({ href: pages.has(name) ? sharingLink(settings.baseUrl, 'd', pages.get(name)!) : undefined }),
-      imageFile: name => ({ id: images.get(name) }),
+    const attributes: Record<Reference['kind'], (reference: Reference) => Attributes> = {
+      page: ({ name, words }) => (known.has(name) ? { id: name, oc: words && `|${words}` } : {}),
+      event: ({ name }) => ({ id: known.has(name) ? name : undefined }),
+      pageFile: ({ name }) => ({
+        href: pages.has(name) ? sharingLink(settings.baseUrl, 'd', pages.get(name)!) : undefined,
+      }),
+      imageFile: ({ name }) => ({ id: images.get(name) }),
     }
-    const written = references.map(({ kind, name }) => writeAttributes(attributes[kind](name)))
+    const written = references.map(reference => writeAttributes(attributes[reference.kind](reference)))
     return {
       ...page.link,
       content: parts.map((part, index) => part + (written[index] ?? '')).join(''),

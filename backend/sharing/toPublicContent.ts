@@ -1,5 +1,6 @@
 import { decodeHTML } from 'entities/decode'
 import { escapeAttribute, escapeText } from '@/shared/pageHtml/escapeHtml'
+import { ownWordsOf } from '@/shared/pageHtml/linkWords'
 import { toOrdinaryHtml } from '@/shared/pageHtml/ordinaryHtml'
 import { findAddresses, findPictures, readDefinition, type Addresses } from '@/shared/pageHtml/patterns'
 import { readAttributes } from '@/shared/pageHtml/plainWords'
@@ -9,6 +10,8 @@ import { publicElements, webAddress, type Attributes } from './publicElements'
 export interface Reference {
   kind: 'page' | 'event' | 'pageFile' | 'imageFile'
   name: string
+  /** Those that its author gave to a link to a page. They may tell what a private page is about. */
+  words?: string
 }
 
 /** The text of a page as strangers get it. */
@@ -82,7 +85,8 @@ class PublicPage {
 
     const { id = '', href = '' } = stored
     if (name === 'inline-document-link' || name === 'vue-document') {
-      return this.write('inline-document-link', {}, { kind: 'page', name: id })
+      const words = ownWordsOf(stored.oc)
+      return this.write('inline-document-link', {}, { kind: 'page', name: id, ...(words && { words }) })
     }
     if (name === 'inline-event') return this.write(name, {}, { kind: 'event', name: id })
     if (mentions.has(name)) return this.addMention(name, stored)

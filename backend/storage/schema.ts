@@ -151,4 +151,6 @@ export const schemaSteps = [
      before INTEGER NOT NULL,
      PRIMARY KEY (userId, first)
    );`,
+  // Works out anew what is public of all pages, now with the words that links to public pages have been given.
+  `UPDATE shares SET link = '' WHERE link IS NOT NULL;`,
 ]

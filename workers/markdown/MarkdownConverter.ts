@@ -12,6 +12,7 @@ import type { EntityStorage } from './entityIndex/EntityStorage'
 import { changeFileReferences } from './links/changeFileReferences'
 import { findMovedFiles, mayHoldOutdatedLinks } from './links/mayHoldOutdatedLinks'
 import { followFiles } from './links/followFiles'
+import { withoutTitles } from './links/withoutTitles'
 import { readMarkup } from './readMarkup'
 import { keepStoredDetails } from './reader/keepStoredDetails'
 import { readMarkdown } from './reader/readMarkdown'
@@ -66,9 +67,10 @@ export class MarkdownConverter {
     return createConversionContext(this.storage, vaultId, record, this.report)
   }
 
-  private parse(html: string, { vaultId }: ConversionContext): Node {
-    const labelOf = (id: string) => this.storage.getById(vaultId, EntityType.LABEL, id)?.name
-    return readPageHtml(replaceOlderElements(html.replace(openFields, ''), labelOf), pageSchema(), readMarkup)
+  private parse(html: string, context: ConversionContext): Node {
+    const labelOf = (id: string) => this.storage.getById(context.vaultId, EntityType.LABEL, id)?.name
+    const page = readPageHtml(replaceOlderElements(html.replace(openFields, ''), labelOf), pageSchema(), readMarkup)
+    return html.includes(' oc="') ? withoutTitles(page, context) : page
   }
 
   private writePage({ content, mdContent, storedContent }: ConvertedRecord, context: ConversionContext): string {

@@ -1,4 +1,5 @@
 import { decodeHTML } from 'entities/decode'
+import { ownWordsOf } from './linkWords'
 
 /** Words without markup, with the address where they are a link. */
 export interface WordPart {
@@ -80,6 +81,8 @@ export function plainWords(html: string, nameOf?: NameOf): string {
 function wordsOfElement(name: string, tag: string, nameOf?: NameOf): string {
   if (!name.includes('-') && name !== 'img') return ''
   const attributes = readAttributes(tag)
+  const own = ownWordsOf(attributes.oc)
+  if (own) return own
   const remembered = (Object.hasOwn(rememberedWords, name) && rememberedWords[name]!(attributes)) || ''
   return (attributes.id && nameOf?.(name, attributes.id, remembered)) || remembered
 }

@@ -741,7 +741,7 @@ test('a file that was away over a restart is the same page, with its title, and 
 
   application = await FolderApplication.open(disk, vault)
   await application.window.controller.vaults.inTurn(disk.id, () => Promise.resolve())
-  const content = (await find('Log.md'))!.content!.replace('last', 'lasts')
+  const content = (await find('Log.md'))!.content.replace('last', 'lasts')
   await application.window.save(disk.id, 'documents', { id: log.id, content })
   await vi.waitFor(() => expect(disk.read('Log.md')).toBe('See [[Heaps what|Heaps: what?]]\n\nlasts\n'))
   await application.window.kill()

@@ -1,6 +1,8 @@
 import type { Node } from '@tiptap/pm/model'
 import { memoize } from 'lodash-es'
-import { extractWikilinks, findWrittenReferences, resolveWikilink } from '@/shared/pageHtml/patterns'
+import { withoutTitle } from '@/shared/pageHtml/linkWords'
+import { extractWikilinks, findWrittenReferences, resolveWikilink, type PageAddress } from '@/shared/pageHtml/patterns'
+import { withoutPageEnding } from '@/shared/vaultFolder'
 import { replaceEmptyLinks } from '../links/emptyLinks'
 
 /**
@@ -76,13 +78,20 @@ export class Spellings {
     return this.known.get(keyOf(node))
   }
 
-  /** How the file spells a link to a page that is gone or not known yet, by the title that the page last had. */
-  findByTitle(title: string, oc: string | undefined): string | undefined {
-    const names = (link: string) =>
-      resolveWikilink(link.slice(2, -2)).some(
-        address => address.link.endsWith(`/${title}.md`) && (address.oc ?? `|${title}`) === (oc ?? `|${title}`),
+  /**
+   * How the file spells a link to a page that is gone or not known yet. `path` is where that lay last, and `title` what the
+   * link remembers, which may be an earlier title.
+   */
+  findGone(path: string, title: string, oc: string | null | undefined): string | undefined {
+    const leadsThere = ({ link }: PageAddress) => path !== '' && `/${withoutPageEnding(path)}.md`.endsWith(link)
+    const hasTitle = ({ link }: PageAddress) => title !== '' && link.endsWith(`/${title}.md`)
+    const find = (isMeant: (address: PageAddress) => boolean) =>
+      [...this.links].find(link =>
+        resolveWikilink(link.slice(2, -2)).some(
+          address => isMeant(address) && withoutTitle(address.oc, address.link, title) === (oc || null),
+        ),
       )
-    return [...this.links].find(names)
+    return find(leadsThere) ?? find(hasTitle)
   }
 }
 

@@ -65,7 +65,8 @@ function writePageLink(node: Node, context: ConversionContext): string {
   const prefix = preview ? '!' : ''
   const page = storage.getById(vaultId, EntityType.DOCUMENT, id ?? '')
   const isGone = !page || storage.isRemoved(vaultId, EntityType.DOCUMENT, page.id)
-  const former = isGone && lastTitle && spellings?.findByTitle(lastTitle, oc)
+  const lastPath = withSlashes(page?.filepath ?? '', storage.sep)
+  const former = isGone && spellings?.findGone(lastPath, lastTitle ?? '', oc)
   const spelling = former ? prefix + former : spellings?.find(node)
   if (spelling) return spelling
   if (!page) return lastTitle ? `${prefix}[[${lastTitle}${oc ?? ''}]]` : ''

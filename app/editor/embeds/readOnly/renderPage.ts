@@ -32,7 +32,7 @@ const mentions = names('github-link jira-link linear-link jira-issue')
 const unreadable = names('script style template noscript object embed svg math textarea select title')
 
 const markupAttributes = names('title start colspan rowspan completed data-type data-id')
-const componentAttributes = names('id src alt title width height expression url identifier')
+const componentAttributes = names('id src alt title width height expression url identifier oc')
 const pageClasses = /^(?:text-highlight|text-picture|diff--\w+|language-[\w+#-]+)$/
 
 /**

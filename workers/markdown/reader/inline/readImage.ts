@@ -34,8 +34,8 @@ export function readImage(source: ImageSource, context: ConversionContext): Node
     return [createNode('imageComponent', { id, alt: alt || name || null, title, width })]
   }
   if (target) {
-    const { id, title: pageTitle } = target.page
-    return [createNode('inlineDocumentLink', { id, title: pageTitle ?? '', oc: target.oc ?? null, preview: true })]
+    const { id, title: pageTitle = '' } = target.page
+    return [createNode('inlineDocumentLink', { id, title: pageTitle, oc: target.oc ?? null, preview: true })]
   }
   if (awaited && !/^\w+:/.test(href)) return [createNode('imageComponent', awaited.attrs)]
   return isSafeImageAddress(href) ? [createNode('image', { src: href, alt, title, width })] : null

@@ -3,6 +3,7 @@ import { decodeHTMLStrict } from 'entities/decode'
 import type { Tokens } from 'marked'
 import { EntityType } from '@/shared/constants'
 import { getIssueId, getPullRequestId, parseGithubUrl, resolveId } from '@/shared/github'
+import { withoutTitle } from '@/shared/pageHtml/linkWords'
 import { findAddressedFile, isSafeAddress } from '@/shared/pageHtml/patterns'
 import { withSlashes, type ConversionContext } from '../../ConversionContext'
 import { createNode } from '../../pageNodes'
@@ -42,8 +43,9 @@ export function readPageAddress(href: string, name: string, context: ConversionC
   const page = file ? storage.getByFilepath(vaultId, EntityType.DOCUMENT, file) : undefined
   if (!page || (spellings && page.filepath !== file)) return null
   const anchor = /#.*/.exec(href)?.[0].replaceAll('%20', ' ') ?? ''
-  const oc = anchor + (name === page.title ? '' : `|${name}`)
-  return createNode('inlineDocumentLink', { id: page.id, title: page.title ?? '', oc: oc || null, preview: null })
+  const title = page.title ?? ''
+  const oc = withoutTitle(`${anchor}|${name}`, withSlashes(file!, storage.sep), title)
+  return createNode('inlineDocumentLink', { id: page.id, title, oc, preview: null })
 }
 
 /** The address of a pull request can be that of an issue, so the file says which it is. */

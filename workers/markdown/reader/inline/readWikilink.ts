@@ -1,5 +1,6 @@
 import type { Node } from '@tiptap/pm/model'
 import { EntityType } from '@/shared/constants'
+import { withoutTitle } from '@/shared/pageHtml/linkWords'
 import { findWrittenReferences, resolveWikilink } from '@/shared/pageHtml/patterns'
 import { findLinkedRecord } from '../../links/findLinkedRecord'
 import { createNode } from '../../pageNodes'
@@ -26,9 +27,8 @@ export function readWikilink({ raw, text, isEmbed }: WikilinkToken, { place, con
     if (linked?.kind === EntityType.EVENT) return [createNode('inlineEvent', { id: linked.record.id })]
     if (linked?.kind !== EntityType.DOCUMENT) continue
     const title = linked.record.title ?? ''
-    // In `[[Work/Plan|Plan]]` the name is the page's own title. The writer adds it, and it follows when that changes.
-    const oc = address.oc === `|${title}` ? null : address.oc
-    return [createNode('inlineDocumentLink', { id: linked.record.id, title, oc: oc ?? null, preview: isEmbed || null })]
+    const oc = withoutTitle(address.oc, address.link, title)
+    return [createNode('inlineDocumentLink', { id: linked.record.id, title, oc, preview: isEmbed || null })]
   }
   return readFile()
 }
