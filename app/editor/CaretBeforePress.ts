@@ -45,9 +45,17 @@ export const CaretBeforePress = Extension.create<object, PressStorage>({
             const { doc, selection } = view.state
             Object.assign(storage, { caret: selection.getBookmark(), size: doc.content.size })
           }
+          const forget = () => void (storage.caret = null)
           // Captured, because mentions and pictures keep the press from the engine.
           dom.addEventListener('mousedown', remember, { capture: true })
-          return { destroy: () => dom.removeEventListener('mousedown', remember, { capture: true }) }
+          // A link that is opened by a key leaves the caret where the keys have brought it.
+          dom.addEventListener('keydown', forget, { capture: true })
+          return {
+            destroy() {
+              dom.removeEventListener('mousedown', remember, { capture: true })
+              dom.removeEventListener('keydown', forget, { capture: true })
+            },
+          }
         },
       }),
     ]

@@ -2,6 +2,7 @@ import type { Editor, NodeViewRenderer } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { h, render, type Component } from 'vue'
 import type { EditorContext } from './EditorContext'
+import type { SelectedAlone } from './embeds/SelectedEmbeds'
 import { leaveFocusToText } from './leaveFocusToText'
 
 export interface InlineViewProps {
@@ -12,6 +13,12 @@ export interface InlineViewProps {
   getPos: () => number | undefined
   selected?: boolean
 }
+
+/**
+ * For links and mentions: the arrows put the caret before or behind them, where every letter is text. The engine would
+ * select them, and the next letter would take their place.
+ */
+export const betweenLetters = { selectable: false }
 
 /**
  * Draws a node within a line, such as a link to a page, by a component. The engine's own renderer for components does
@@ -40,15 +47,15 @@ export function createInlineView(component: Component, context: EditorContext): 
 
     return {
       dom,
-      update(next) {
+      update(next, decorations) {
         if (next.type !== node.type) return false
         const hasChanged = next !== node
+        const isSelected = decorations.some(({ spec }) => (spec as Partial<SelectedAlone>).isSelectedAlone)
         node = next
-        if (hasChanged) draw()
+        if (isSelected !== selected) select(isSelected)
+        else if (hasChanged) draw()
         return true
       },
-      selectNode: () => select(true),
-      deselectNode: () => select(false),
       stopEvent: ({ target }) => target instanceof HTMLInputElement,
       ignoreMutation: () => true,
       destroy() {

@@ -9,7 +9,9 @@ import { CutCells } from './blocks/CutCells'
 import { SteadyColumns } from './blocks/SteadyColumns'
 import { EditorHeading } from './blocks/EditorHeading'
 import { GapCursorFocus } from './blocks/GapCursorFocus'
+import { TableFrame } from './blocks/TableFrame'
 import { TrailingNode } from './blocks/TrailingNode'
+import { WholeTables } from './blocks/WholeTables'
 import { CaretBeforePress } from './CaretBeforePress'
 import { createClickUtils } from './ClickUtils'
 import { registerEditorExtension, type EditorExtensionDescriptor } from './editorExtensionRegistry'
@@ -113,11 +115,12 @@ basic(() => GapCursorFocus)
 basic(() => EditorHeading)
 basic(() => TrailingNode)
 full(({ config }) => [
-  page.Table.configure(config.table),
+  page.Table.configure({ ...config.table, View: TableFrame }),
   TableRow,
   page.TableHeader,
   page.TableCell,
   CutCells,
+  WholeTables,
   SteadyColumns,
 ])
 full(() => page.Code)

@@ -10,9 +10,15 @@ const embeds = new Set([
   'image',
   'imageComponent',
   'jira-issue',
+  'table',
 ])
 
-/** The browser only highlights selected text. This highlights the images, formulas and the like in a selection. */
+/** What the decoration of an element within a line says if nothing else is selected. */
+export interface SelectedAlone {
+  isSelectedAlone: boolean
+}
+
+/** The browser only highlights selected text. This highlights the images, formulas, tables and the like in a selection. */
 export const SelectedEmbeds = Extension.create({
   name: 'selectedEmbeds',
   addProseMirrorPlugins: () => [
@@ -26,8 +32,7 @@ export const SelectedEmbeds = Extension.create({
  */
 function writeBelow({ state, dispatch }: EditorView, _from: number, to: number, text: string): boolean {
   const { schema, selection, tr } = state
-  if (!(selection instanceof NodeSelection) || !selection.node.isBlock || !embeds.has(selection.node.type.name))
-    return false
+  if (!(selection instanceof NodeSelection) || !selection.node.isBlock || !selection.node.isAtom) return false
   const below = selection.$to.nodeAfter
   const isEmptyLine = below?.type.name === 'paragraph' && below.content.size === 0
   if (!isEmptyLine) tr.insert(to, schema.nodes.paragraph!.create())
@@ -38,9 +43,15 @@ function writeBelow({ state, dispatch }: EditorView, _from: number, to: number, 
 
 function decorations({ doc, selection }: EditorState): DecorationSet | null {
   if (selection.empty || selection instanceof NodeSelection) return null
+  const { from, to } = selection
   const marks: Decoration[] = []
-  doc.nodesBetween(selection.from, selection.to, ({ type, nodeSize }, position) => {
-    if (embeds.has(type.name)) marks.push(Decoration.node(position, position + nodeSize, { class: 'in-selection' }))
+  doc.nodesBetween(from, to, ({ type, nodeSize }, position) => {
+    const end = position + nodeSize
+    if (position < from || end > to) return
+    const isSelectedAlone = position === from && end === to && type.isInline && !type.isText
+    if (embeds.has(type.name)) marks.push(Decoration.node(position, end, { class: 'in-selection' }))
+    else if (isSelectedAlone)
+      marks.push(Decoration.node(position, end, {}, { isSelectedAlone } satisfies SelectedAlone))
   })
   return DecorationSet.create(doc, marks)
 }

@@ -19,7 +19,7 @@ export const PlainKeys = Extension.create({
     const remove = () =>
       isAtEdge(editor, editor.state.selection.$from.parent.content.size) && pressKey(editor.view, 'Delete')
     return {
-      Enter: () => openOrPass(editor),
+      Enter: () => openSelected(editor) || passSelected(editor),
       'Shift-Enter': () => pressKey(editor.view, 'Enter'),
       'Shift-Backspace': backspace,
       'Mod-Backspace': backspace,
@@ -38,12 +38,19 @@ export function pressKey(view: EditorView, key: string): boolean {
   return view.someProp('handleKeyDown', handle => handle(view, event)) ?? false
 }
 
-/**
- * Enter opens a selected link to a page, event or issue, as Space does. Behind another selected node, such as a
- * formula, it begins a new line; the node is not deleted.
- */
-function openOrPass(editor: Editor): boolean {
-  const { selection } = editor.state
-  if (!(selection instanceof NodeSelection) || !selection.node.isInline) return false
-  return pressKey(editor.view, ' ') || !editor.commands.setTextSelection(selection.to)
+/** Enter opens a link to a page, event or issue if nothing else is selected, and puts the caret behind it. */
+function openSelected({ commands, state: { doc, selection }, view }: Editor): boolean {
+  const { empty, from, to } = selection
+  const dom = empty || doc.nodeAt(from)?.nodeSize !== to - from ? null : view.nodeDOM(from)
+  const link = dom instanceof Element ? dom.querySelector<HTMLElement>('[role="link"]') : null
+  if (!link) return false
+  commands.setTextSelection(to)
+  link.click()
+  return true
+}
+
+/** Behind another selected element, such as a formula, Enter begins a new line; the element is not deleted. */
+function passSelected({ commands, state: { selection } }: Editor): boolean {
+  const isElement = selection instanceof NodeSelection && selection.node.isInline
+  return isElement && !commands.setTextSelection(selection.to)
 }

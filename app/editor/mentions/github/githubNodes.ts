@@ -16,8 +16,7 @@ addressOwners.push((address, services) => idOf(address, services) !== undefined)
 
 export function createGithubLink(context: EditorContext) {
   const { services } = context
-  const open = (id: string) => services.entities.github.openFromPage(id, context.tabId ?? '', 'Editor')
-  return createMentionNode(stored.GithubLink, context, GithubEditorComponent, open).extend({
+  return createMentionNode(stored.GithubLink, context, GithubEditorComponent).extend({
     addPasteRules() {
       const rule = mentionPasteRule(this.type, text =>
         [...text.matchAll(new RegExp(githubItemUrlPattern, 'g'))]

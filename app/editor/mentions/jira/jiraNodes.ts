@@ -21,10 +21,7 @@ addressOwners.push((address, { entities: { jira } }) =>
  */
 export function createJiraLink(context: EditorContext) {
   const { jira } = context.services.entities
-  const open = (key: string, url: string) =>
-    jira.openFromPage(jira.getMentioned(key, url)?.id, context.tabId ?? '', 'Editor')
-
-  return createMentionNode(JiraLink, context, JiraMention, open).extend({
+  return createMentionNode(JiraLink, context, JiraMention).extend({
     addInputRules() {
       const rule = new InputRule({
         find: /(?<![\w/-])([A-Z][A-Z\d_]*-\d+)[ \u00a0]$/,

@@ -13,8 +13,7 @@ addressOwners.push(
 
 export function createLinearLink(context: EditorContext) {
   const { entities } = context.services
-  const open = (id: string) => entities.linear.openModal(id, 'Editor')
-  return createMentionNode(stored.LinearLink, context, LinearEditorComponent, open).extend({
+  return createMentionNode(stored.LinearLink, context, LinearEditorComponent).extend({
     addPasteRules() {
       const rule = mentionPasteRule(this.type, text =>
         entities.linear.getIntegration()
