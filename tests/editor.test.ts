@@ -212,7 +212,7 @@ test.each([
   {
     keys: ['ArrowLeft', 'Enter', '"x"'],
     on: `<ul>${item(`<p>a${pageLink}|b</p>`)}</ul><p></p>`,
-    gives: `<ul>${item(`<p>a${pageLink}</p>`, '<p>xb</p>')}</ul><p></p>`,
+    gives: `<ul>${item('<p>a</p>', `<p>x${pageLink}b</p>`)}</ul><p></p>`,
   },
   { keys: ['Alt+t', '"x"'], on: '<p>a|b</p>', gives: `<p>a</p><ul>${item('[ ] x')}</ul><p>b</p>` },
   {

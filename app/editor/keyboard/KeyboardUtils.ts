@@ -1,6 +1,7 @@
 import { Extension, type Editor } from '@tiptap/core'
 import type { ResolvedPos } from '@tiptap/pm/model'
-import { Plugin, PluginKey, TextSelection } from '@tiptap/pm/state'
+import { Plugin, PluginKey, Selection, TextSelection } from '@tiptap/pm/state'
+import { cellAround } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
 import { TASK_NODE } from '@/shared/pageHtml'
 import { useRootStore } from '@/store'
@@ -45,7 +46,7 @@ export function createKeyboardUtils(context: EditorContext) {
       return {
         Enter: () => answerInQuote(editor),
         Backspace: () => joinListAbove(editor) || joinInQuote(editor) || enterBlock(editor, -1),
-        Delete: () => joinListBelow(editor) || enterBlock(editor, 1),
+        Delete: () => isBelowAll(editor) || joinListBelow(editor) || enterBlock(editor, 1),
         'Alt-Shift-ArrowUp': () => moveBlock(editor, 'up'),
         'Alt-Shift-ArrowDown': () => moveBlock(editor, 'down'),
         'Mod-Shift-z': () => redo(editor),
@@ -130,6 +131,16 @@ function joinListAbove(editor: Editor): boolean {
   const { empty, $from } = editor.state.selection
   const isAtStart = empty && $from.depth === 1 && $from.parentOffset === 0 && $from.index(0) > 0
   return isAtStart && !$from.parent.type.spec.code && joinLineBefore(editor, $from.before())
+}
+
+/** Whether the caret is in the empty last line of the page or a cell. The engine would go on above it, or elsewhere. */
+function isBelowAll({ state: { doc, selection } }: Editor): boolean {
+  const { empty, $from } = selection
+  if (!empty || $from.depth === 0 || $from.parent.content.size > 0) return false
+  const $cell = cellAround($from)
+  const end = $cell ? $cell.pos + $cell.nodeAfter!.nodeSize : doc.content.size
+  const next = Selection.findFrom(doc.resolve($from.after()), 1)
+  return !next || next.from > end
 }
 
 /**

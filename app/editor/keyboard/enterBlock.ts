@@ -1,6 +1,8 @@
 import type { Editor } from '@tiptap/core'
 import { joinBackward, joinForward } from '@tiptap/pm/commands'
 import { Selection, TextSelection } from '@tiptap/pm/state'
+import { isInList } from '../lists/insertBesideList'
+import { isQuoteBetween } from '../lists/joinLines'
 
 /**
  * Backspace and Delete next to a block that cannot be joined with the line, such as a quote, move the caret into it.
@@ -13,12 +15,15 @@ export function enterBlock({ state, view }: Editor, direction: -1 | 1): boolean 
   // At depth 0 the caret is between two blocks, not in a line. Backspace in a heading or list has other meanings first:
   // the heading becomes a paragraph, the line leaves its list.
   if (!isAtEdge || $from.depth === 0 || (direction < 0 && ($from.depth > 1 || type.name === 'heading'))) return false
-  if ((direction > 0 ? joinForward : joinBackward)(state)) return false
-
   const edge = state.doc.resolve(direction > 0 ? $from.after() : $from.before())
   const beside = Selection.findFrom(edge, direction)
+  // The engine would pull the line below into a quote, or out of it or a list.
+  const isApart =
+    direction > 0 && beside && (isQuoteBetween($from, beside.$from) || (type.spec.code && isInList(beside.$from)))
+  if (!isApart && (direction > 0 ? joinForward : joinBackward)(state)) return false
+
   const isInCell = beside && $from.node($from.sharedDepth(beside.from) + 1).type.name.startsWith('table')
-  if (!(beside instanceof TextSelection) || isInCell) return false
+  if (!beside || isInCell || !(isApart || beside instanceof TextSelection)) return false
   view.dispatch(state.tr.setSelection(beside).scrollIntoView())
   return true
 }

@@ -20,8 +20,20 @@ export function joinLineBefore(editor: Editor, position: number): boolean {
 export function joinLineAfter(editor: Editor): boolean {
   const { doc, selection } = editor.state
   const after = Selection.findFrom(doc.resolve(selection.$from.after()), 1)
-  const isBelowList = isInList(selection.$from) && after?.$from.depth === 1 && !after.$from.parent.type.spec.code
+  if (!after || isQuoteBetween(selection.$from, after.$from)) return false
+  const isBelowList = isInList(selection.$from) && after.$from.depth === 1 && !after.$from.parent.type.spec.code
   return (isBelowList || isListLine(after)) && joinLines(editor, selection.from, after.from)
+}
+
+/** Whether a quote begins or ends between the two places. By Delete, no line goes into it or leaves it. */
+export function isQuoteBetween($first: ResolvedPos, $second: ResolvedPos): boolean {
+  const shared = $first.sharedDepth($second.pos)
+  return [$first, $second].some($place => {
+    for (let depth = shared + 1; depth <= $place.depth; depth++) {
+      if ($place.node(depth).type.name === 'blockquote') return true
+    }
+    return false
+  })
 }
 
 function isListLine(selection: Selection | null): selection is TextSelection {

@@ -149,21 +149,27 @@ export const joinFirstLine: Command = (state, dispatch) => {
   return true
 }
 
-/**
- * Backspace and Delete between code and a line below it join the line with the code. Its links and formulas are written
- * out; the engine would drop them.
- */
-export const joinLineBelow: Command = ({ selection: { $from, empty }, tr }, dispatch) => {
-  const { content, type } = $from.parent
-  const isAtEdge = empty && $from.depth > 0 && $from.parentOffset === (type.spec.code ? content.size : 0)
-  if (!isAtEdge || type.name === 'heading') return false
+/** Backspace at the start of a line below code joins the line with the code. */
+export const joinCodeAbove: Command = (state, dispatch) => {
+  const { $from, empty } = state.selection
+  const isAtStart = empty && $from.depth > 0 && $from.parentOffset === 0 && $from.parent.type.name !== 'heading'
+  return isAtStart && joinWithCode(state, $from.before(), dispatch)
+}
 
-  const border = tr.doc.resolve(type.spec.code ? $from.after() : $from.before())
-  const { nodeBefore: code, nodeAfter: line } = border
+/** Delete at the end of code joins the line below with it. */
+export const joinLineBelow: Command = (state, dispatch) => {
+  const { $from, empty } = state.selection
+  const isAtEnd = empty && $from.parent.type.spec.code && $from.parentOffset === $from.parent.content.size
+  return Boolean(isAtEnd) && joinWithCode(state, $from.after(), dispatch)
+}
+
+/** Writes out the links and formulas of the line; the engine would drop them. */
+function joinWithCode({ tr }: EditorState, border: number, dispatch: Parameters<Command>[1]): boolean {
+  const { nodeBefore: code, nodeAfter: line } = tr.doc.resolve(border)
   if (!code?.type.spec.code || !code.content.size || !line?.isTextblock || line.type.spec.code) return false
-  const $line = tr.doc.resolve(border.pos + 1)
+  const $line = tr.doc.resolve(border + 1)
   writeOutElements(tr, { $from: $line, $to: $line })
-  dispatch?.(tr.join(border.pos).scrollIntoView())
+  dispatch?.(tr.join(border).scrollIntoView())
   return true
 }
 

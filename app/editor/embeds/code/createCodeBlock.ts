@@ -79,7 +79,7 @@ export function createCodeBlock({ bubbleMenuExceptions, config, services }: Edit
         Tab: run(code.indent),
         'Shift-Tab': run(code.outdent),
         'Mod-a': run(code.selectCode),
-        Backspace: run(chainCommands(turnIntoParagraph, code.separateLines, code.deleteIndent, code.joinLineBelow)),
+        Backspace: run(chainCommands(turnIntoParagraph, code.separateLines, code.deleteIndent, code.joinCodeAbove)),
         Delete: run(chainCommands(code.joinFirstLine, code.joinLineBelow)),
         Enter: run(chainCommands(code.leaveAfterEmptyLines, code.keepIndent)),
         ArrowDown: run(code.leaveAtPageEnd),
