@@ -37,6 +37,8 @@ const badges = [
   '- last ![](https://example.invalid/none.png)',
   '[badge]: art/drawing.svg',
 ].join('\n\n')
+const sharedDiagram = (...lines: string[]) => `First.\n\n${fenced(...lines)}\n\nLast.\n`
+const fenced = (...lines: string[]) => `\`\`\`mermaid\n${['graph TD', ...lines].join('\n')}\n\`\`\``
 const openedAddresses: string[] = []
 
 beforeAll(async () => {
@@ -47,6 +49,7 @@ beforeAll(async () => {
       'Commands.md': `$\\newcommand{\\field}{\\mathbb F}\\field$ and $\\def\\a{${'x'.repeat(9000)}}${'\\a'.repeat(300)}$`,
       'Ordinary.md': ordinary,
       'Diagram.md': '',
+      'Shared.md': sharedDiagram('A', 'B'),
       'Code.md': '',
       'Photos.md': '',
       'Hostile.md': hostile,
@@ -108,6 +111,8 @@ async function transfer(way: 'paste' | 'drop', texts: Record<string, string>, pi
 
 const expectFile = (title: string, text: string | RegExp) =>
   eventually(async () => expect(await readFile(join(application.folder, `${title}.md`), 'utf8')).toMatch(text))
+const expectText = (selector: string, text: string) =>
+  eventually(async () => expect(await page.$eval(selector, element => element.textContent)).toContain(text))
 const expectCount = (selector: string, count: number) =>
   eventually(async () => expect(await page.$$(`.ProseMirror ${selector}`)).toHaveLength(count))
 const expectImages = (widths: number[]) =>
@@ -228,6 +233,48 @@ test('a diagram is made in its dialog, and its PNG holds it', async () => {
   await page.keyboard.type('It goes on')
   await expectFile('Diagram', /D\n```\n+It goes on\s*$/)
 })
+
+test('what is typed in the dialog of a diagram is in the page at each pause, beside what others change', async () => {
+  const file = join(application.folder, 'Shared.md')
+  const isInFile = (text: string) => eventually(async () => expect(await readFile(file, 'utf8')).toBe(text))
+  const type = async (text: string) => {
+    await page.locator('.ProseMirror .mermaid-node').click()
+    await page.waitForSelector('.cm-content:focus')
+    await press('Control', 'End')
+    await page.keyboard.type(text)
+  }
+  const changeElsewhere = async (text: string, shown: string) => {
+    await writeFile(file, text)
+    await expectText('.ProseMirror', shown)
+  }
+  await open('Shared')
+  await type('-->C')
+  await isInFile(sharedDiagram('A', 'B-->C'))
+  await changeElsewhere(sharedDiagram('A-->Elsewhere', 'B-->C'), 'Elsewhere')
+  await page.keyboard.type('-->D')
+  await isInFile(sharedDiagram('A-->Elsewhere', 'B-->C-->D'))
+  await page.locator('.mermaid-modal ::-p-text(Cancel)').click()
+  await isInFile(sharedDiagram('A-->Elsewhere', 'B'))
+
+  await type('-->E')
+  await isInFile(sharedDiagram('A-->Elsewhere', 'B-->E'))
+  await changeElsewhere('First.\n\nThe very last.\n', 'very')
+  await page.keyboard.type('-->F')
+  await page.locator('.mermaid-modal ::-p-text(Done)').click()
+  await eventually(async () => {
+    const text = await readFile(file, 'utf8')
+    expect(text).toContain(fenced('A-->Elsewhere', 'B-->E-->F'))
+    expect(text).toContain('The very last.')
+  })
+
+  await type('-->G')
+  await isInFile((await readFile(file, 'utf8')).replace('F\n', 'F-->G\n'))
+  await page.keyboard.type('-->H')
+  await press('Shift', 'Enter')
+  await page.waitForSelector('.mermaid-modal', { hidden: true })
+  await press('Control', 'z')
+  await expectFile('Shared', 'B-->E-->F\n')
+}, 60_000)
 
 test('code is coloured by its language, and a video is folded by the space bar', async () => {
   await writeIn('Code')

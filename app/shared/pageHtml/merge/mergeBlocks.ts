@@ -16,6 +16,7 @@ import {
 import { groupLines, type Group } from './groupLines'
 import { joinRuns } from './joinRuns'
 import { alignLines, followWords, isText, isWithinSame, type Match } from './matchLines'
+import { mergeDiagram } from './mergeDiagram'
 import { mergeLines, saysLine, writeWords, type Word } from './mergeLines'
 import { mergeParts } from './mergeParts'
 import { listLines, writeLines, type PageLine } from './pageLines'
@@ -180,7 +181,8 @@ function mergeAttributes(base: PageElement, ours: PageElement, theirs: PageEleme
     // If both changed the width of a column, or made a task of a line, ours counts. That is not worth a second one.
     const isNew = key === 'id' ? !former : key === 'data-id'
     const ticked = key === 'completed' ? '"true"' : null
-    const value = pick(former, our, their) ?? (isContainer(base) || isNew ? our : ticked)
+    const joined = key === 'expression' && base.name === 'mermaid-component' ? mergeDiagram(former, our, their) : ticked
+    const value = pick(former, our, their) ?? (isContainer(base) || isNew ? our : joined)
     if (value === null) return null
     if (value) merged.set(key, value)
   }

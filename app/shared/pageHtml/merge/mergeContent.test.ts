@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { mergeContent } from './mergeContent'
 
+const diagram = (...lines: string[]) => `<mermaid-component expression="${lines.join('\\n')}"></mermaid-component>`
+
 const task = (id: string, completed: boolean, text: string, start = '') =>
   `<li><div data-type="taskItemContent" id="${id}" completed="${completed}"${start && ` start="${start}"`}>${text}</div></li>`
 
@@ -346,6 +348,38 @@ test.each([
   },
 ])('$name', ({ base, ours, theirs, merged }) => {
   expect(mergeContent(base, ours, theirs)).toBe(merged)
+})
+
+test.each([
+  {
+    name: 'two lines',
+    ours: ['graph', 'A-->X', 'B'],
+    theirs: ['graph', 'A', 'B-->Y'],
+    merged: ['graph', 'A-->X', 'B-->Y'],
+  },
+  {
+    name: 'new lines at the end',
+    ours: ['graph', 'A', 'B', 'C'],
+    theirs: ['graph', 'A', 'B', 'D'],
+    merged: ['graph', 'A', 'B', 'C', 'D'],
+  },
+  {
+    name: 'a new line and a removed one',
+    ours: ['graph', 'N', 'A', 'B'],
+    theirs: ['graph', 'A'],
+    merged: ['graph', 'N', 'A'],
+  },
+  { name: 'one line', ours: ['graph', 'A-->X', 'B'], theirs: ['graph', 'A-->Y', 'B'], merged: null },
+])('of a diagram in which both changed $name, what both drew stays', ({ ours, theirs, merged }) => {
+  const page = (...diagrams: string[]) => `<p>a</p>${diagrams.join('')}<p>b</p>`
+  const [our, their] = [diagram(...ours), diagram(...theirs)]
+  const joined = merged ? [diagram(...merged)] : [our, their]
+  expect(mergeContent(page(diagram('graph', 'A', 'B')), page(our), page(their))).toBe(page(...joined))
+})
+
+test('a diagram that one removed while the other drew in it comes back', () => {
+  const [base, ours] = [diagram('graph', 'A'), diagram('graph', 'A', 'B')]
+  expect(mergeContent(`<p>a</p>${base}`, `<p>a</p>${ours}`, '<p>a</p>')).toBe(`<p>a</p>${ours}`)
 })
 
 test('a new line that both sides have got from elsewhere stands there once when one has gone on with it', () => {
