@@ -119,7 +119,8 @@ test('the page is found by its text, moved, shared and archived', async () => {
   await phone.turn()
   await phone.sees('This folder is empty')
 
-  const changed = { archived: true, sharingUuid: expect.any(String) as string, projectId: expect.any(String) as string }
+  // What is archived is published no longer.
+  const changed = { archived: true, sharing: 'withdrawn', sharingUuid: null, projectId: expect.any(String) as string }
   await eventually(async () => expect(await onDesktop('Apollo')).toMatchObject(changed))
 })
 

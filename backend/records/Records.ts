@@ -251,6 +251,7 @@ export class Records {
       ...[revision, scope.userId, scope.vaultId, kind, id],
       ...[this.now(), Number(isDeleted), kind === 'integrations' && !isDeleted ? this.box.seal(body) : body],
     )
+    this.publications.forgetPictures(scope)
     if (kind === 'documents' || kind === 'projects') this.publications.follow(scope, kind, record)
     return { id, revision }
   }

@@ -1,6 +1,6 @@
-import { groupBy, pick } from 'lodash-es'
+import { groupBy, memoize, pick } from 'lodash-es'
 import type { SharedPage } from '@/shared/cloud/sharing'
-import { settleSharing, type SharingChange } from '@/shared/folderSharing'
+import { publicationOf, settleSharing, type SharingChange } from '@/shared/publication'
 import { decodePath, findAddressedFile, findImageByName } from '@/shared/pageHtml/patterns'
 import type { Document, Image } from '@/shared/records'
 import { withoutTokens } from '@/shared/pageHtml/withoutTokens'
@@ -10,6 +10,7 @@ import { withoutPageEnding } from '@/shared/vaultFolder/resolveFileType'
 import type { Tokens } from '../accounts/Tokens'
 import type { Records, Scope, StoredRecord } from '../records/Records'
 import type { Storage } from '../storage/Storage'
+import { ShownPictures } from './ShownPictures'
 import { toPublicContent, type PublicContent } from './toPublicContent'
 
 export type SharedKind = 'documents' | 'projects'
@@ -42,10 +43,17 @@ const withdrawn = 'parentId = NULL, place = NULL, link = NULL, content = NULL, f
  * no visit costs much, and no answer can hold anything else.
  */
 export class Publications {
+  private readonly pictures = new ShownPictures()
+
   constructor(
     private readonly storage: Storage,
     private readonly tokens: Pick<Tokens, 'revokeAccess'>,
   ) {}
+
+  /** Called whenever a record of the vault is written. */
+  forgetPictures(scope: Scope): void {
+    this.pictures.forget(scope)
+  }
 
   /** Called in the transaction that writes a record: what strangers see follows it. */
   follow({ userId, vaultId }: Scope, kind: SharedKind, record: StoredRecord): void {
@@ -105,6 +113,7 @@ export class Publications {
   }
 
   withdrawVault(userId: string, vaultId: string): void {
+    this.forgetPictures({ userId, vaultId })
     this.storage.run(`UPDATE shares SET ${withdrawn} WHERE userId = ? AND vaultId = ?`, userId, vaultId)
   }
 
@@ -129,6 +138,16 @@ export class Publications {
   contentOf(sharingUuid: string): PublishedContent {
     const row = this.storage.one<{ content: string }>('SELECT content FROM shares WHERE sharingUuid = ?', sharingUuid)
     return JSON.parse(row!.content) as PublishedContent
+  }
+
+  /** The ids of the images that a published page shows, and the addresses of its other pictures as its text has them. */
+  picturesOf(page: Publication): ReadonlySet<string> {
+    return this.pictures.of(page, page.sharingUuid, () => {
+      const { images, references, parts } = this.contentOf(page.sharingUuid)
+      const files = references.flatMap(({ kind, name }) => (kind === 'imageFile' ? name : []))
+      const addresses = parts.flatMap(part => part.match(/ src="[^"]*"/g) ?? [])
+      return [...images, ...this.imagesAt(page, files).values(), ...addresses]
+    })
   }
 
   /** The public links of those records that are published. */
@@ -185,8 +204,12 @@ export class Publications {
     )
     const pathOf = this.folderPaths({ userId, vaultId })
     const images = rows.map(({ body }) => JSON.parse(body) as Image)
-    const byFolder = groupBy(images, image => this.folderOf({ userId, vaultId }, image, pathOf))
-    const own = images.filter(({ entityId, sharedBy }) => entityId === id || sharedBy === id)
+    const folderOf = memoize(
+      (image: Image) => this.folderOf({ userId, vaultId }, image, pathOf),
+      ({ folderId, entityId }) => folderId || `beside ${entityId}`,
+    )
+    const byFolder = groupBy(images, folderOf)
+    const own = images.filter(({ entityId, sharedBy }) => entityId === id || [sharedBy].flat().includes(id))
     const pagePath = `${pathOf(parentId)}${file}`
 
     return new Map(
@@ -263,8 +286,7 @@ export class Publications {
 }
 
 function isPublic(record: StoredRecord): record is PublicRecord {
-  const { sharingUuid, archived, template } = record
-  return typeof sharingUuid === 'string' && sharingUuid !== '' && !archived && !template
+  return typeof record['sharingUuid'] === 'string' && publicationOf(record as Partial<Document>).address !== null
 }
 
 function placeOf(kind: SharedKind, record: StoredRecord): string | null {

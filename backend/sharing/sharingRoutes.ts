@@ -62,20 +62,14 @@ export function sharingRoutes(backend: Backend): void {
   server.get('/api/images/sharing/:sharingUuid/:id', forAnybody, ({ params }, reply) => {
     const page = findPublished('documents', params)
     const { id } = read(addressShape, params)
-    const { images, references } = publications.contentOf(page.sharingUuid)
-    const files = references.flatMap(({ kind, name }) => (kind === 'imageFile' ? name : []))
-    const isShown = images.includes(id) || [...publications.imagesAt(page, files).values()].includes(id)
-    if (!isShown) throw new Refusal(404, 'not published')
+    if (!publications.picturesOf(page).has(id)) throw new Refusal(404, 'not published')
     return sendImage(backend, page, id, reply)
   })
 
   server.get(`${sharedPicturesPath}/:sharingUuid`, forAnybody, ({ params, query }, reply) => {
     const page = findPublished('documents', params)
     const { url } = read(withPicture, query)
-    const named = writeAttributes({ src: url })
-    if (!publications.contentOf(page.sharingUuid).parts.some(part => part.includes(named))) {
-      throw new Refusal(404, 'not published')
-    }
+    if (!publications.picturesOf(page).has(writeAttributes({ src: url }))) throw new Refusal(404, 'not published')
     return sendPicture(settings, url, reply)
   })
 

@@ -19,8 +19,10 @@ export function moveSelectionToNewPage(editor: Editor, context: EditorContext, {
   const kept = $from.parent.type.name === TASK_NODE ? String($from.parent.attrs.id) : null
   const content = kept ? page.content.replace(kept, () => crypto.randomUUID()) : page.content
   const takesWholeHeading = $from.parent.type.name === 'heading' && $from.parentOffset === 0
-  const { projectId = null } = context.services.entities.page.byId(context.config.keyboardUtils?.documentId ?? '') ?? {}
-  const id = makePage(context, { ...page, content, projectId })
+  const { entities } = context.services
+  const original = entities.page.byId(context.config.keyboardUtils?.documentId ?? '')
+  const place = { projectId: original?.projectId ?? null, ...entities.page.sharingOfCopy(original) }
+  const id = makePage(context, { ...page, content, ...place })
   const link = { type: 'inlineDocumentLink', attrs: { id, title: page.title } }
   editor
     .chain()

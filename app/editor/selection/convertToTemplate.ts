@@ -14,11 +14,13 @@ export async function convertToTemplate({ state }: Editor, { documentId, service
 
   const selected = state.doc.cut(state.selection.from, state.selection.to)
   const blocks = selected.children.filter(block => !mentionsEvent(block))
+  const original = entities.page.byId(documentId ?? '')
   await entities.page.create({
     title: titleOf(selected.children.filter(({ type }) => type.name !== 'table')).title,
     content: entities.page.prepareTemplate(writePageHtml(selected.copy(Fragment.from(blocks)))),
     template: true,
-    projectId: entities.page.byId(documentId ?? '')?.projectId ?? null,
+    projectId: original?.projectId ?? null,
+    ...entities.page.sharingOfCopy(original),
   })
   utils.showMiscNotification('Template saved', {
     action: 'redirect',

@@ -1,6 +1,6 @@
 import { merge } from 'lodash-es'
 import { FolderType, TabType } from '@/shared/constants'
-import { settleSharing, type SharingChange } from '@/shared/folderSharing'
+import { settleSharing, type SharingChange } from '@/shared/publication'
 import type { Document, Folder, Tab, ViewRule } from '@/shared/records'
 import { useDocumentStore, useFolderStore, useSidebarStore, type FolderTreeEntry } from '@/store'
 import { namedModals } from '@/ui/namedScreens'

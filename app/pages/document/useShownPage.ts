@@ -1,7 +1,7 @@
 import { watch, type ComputedRef } from 'vue'
 import { useServices } from '@/services'
 import type { Document, TabData } from '@/shared/records'
-import { useDocumentStore, useFolderStore } from '@/store'
+import { useDocumentStore } from '@/store'
 
 /**
  * A tab can be opened for a page that does not exist yet (`isNew`). The page is then made here. One that was stored and is
@@ -42,13 +42,11 @@ export function useShownPage(
   function createPage(id: string): void {
     if (!tabData.value.isNew || documents.wasDeleted(id)) return
     const { projectId, template } = tabData.value as { projectId?: string | null; template?: boolean }
-    const isShared = Boolean(projectId && useFolderStore().byId(projectId)?.sharingUuid)
     void documents.new({
       ...entities.page.newPage(id),
       content: '<p></p>',
       status: 'new',
       projectId: projectId ?? null,
-      sharingUuid: isShared ? crypto.randomUUID() : null,
       template,
     })
   }

@@ -37,12 +37,10 @@ export class PageOperations {
     const { entities, tabs } = this.services
     const folder = given.projectId ? entities.folder.byId(given.projectId) : entities.folder.getActiveFolder()
     const isTemplate = tabs.activeTab()?.entityId === ViewType.TEMPLATES
-    const sharesFolder = !given.sharingUuid && folder?.sharingUuid && !isTemplate
     const page: NewPage = {
       ...entities.page.newPage(crypto.randomUUID()),
       ...given,
       projectId: given.projectId ?? folder?.id ?? null,
-      sharingUuid: sharesFolder ? crypto.randomUUID() : (given.sharingUuid ?? null),
       ...this.freshPage('<p></p>'),
     }
     if (isTemplate) page.template = true
@@ -127,7 +125,8 @@ export class PageOperations {
     if (content === null) return
     const page = this.freshPage(entities.page.prepareTemplate(content))
     const { title, yamlHeader } = template
-    await this.store({ ...entities.page.newPage(page.id), ...page, title, yamlHeader })
+    const sharing = entities.page.sharingOfCopy(template)
+    await this.store({ ...entities.page.newPage(page.id), ...page, title, yamlHeader, ...sharing })
     this.openPage(page.id)
   }
 
@@ -148,6 +147,7 @@ export class PageOperations {
       title: page.title,
       projectId: page.projectId,
       yamlHeader: page.yamlHeader,
+      ...entities.page.sharingOfCopy(page),
       template: true,
     })
     utils.showMiscNotification('Template saved', {

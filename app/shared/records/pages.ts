@@ -176,8 +176,8 @@ export interface Image {
   dataStamp?: string
   /** The cloud has the bytes as a sealed text. */
   hasSealedBytes?: boolean
-  /** The published page for whose readers it was opened. */
-  sharedBy?: string | null
+  /** The published pages for whose readers it was opened. Earlier versions name one. */
+  sharedBy?: string[] | string | null
   encryptionKey?: string | null
   encryptedData?: string | null
   encrypted?: boolean

@@ -488,3 +488,11 @@ test('a label that is renamed during an import gets its new name also in the pag
   await renamed
   expect(['first', 'last'].map(id => documents.byId(id)?.content)).toEqual(['<p>#new</p>', '<p>#new</p>'])
 })
+
+test('the copy of a page that somebody has withdrawn is as private as that', async () => {
+  const { database, documents } = await openHome(storedPage('diary', { sharingUuid: 'address' }))
+  await documents.update({ id: 'diary', sharingUuid: null })
+  const copy = await documents.duplicate('diary')
+  await documents.flush()
+  expect(database.rows('home', 'documents').get(copy!.id)).toMatchObject({ sharing: 'withdrawn' })
+})

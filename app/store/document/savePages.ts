@@ -4,6 +4,7 @@ import type { AppServices } from '@/services'
 import { ServiceKey } from '@/shared/constants'
 import { createId } from '@/shared/createId'
 import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
+import { settleDecision } from '@/shared/publication'
 import type { Document, PageHtml } from '@/shared/records'
 import type { Change } from '../records/changes'
 import { storeMissing } from '../storage/storeMissing'
@@ -48,12 +49,13 @@ export function createPageSaving(
   const files = new FilesOnTheWay(services)
   const saver = new PageSaver({ commit: commitTyped, store, remember, onFailure: reportFailure })
 
-  async function update({ meta, ...change }: PageChange): Promise<void> {
+  async function update({ meta, ...given }: PageChange): Promise<void> {
     // Whoever hands over a whole page that nobody has opened does not mean to empty it.
-    if (change.content === undefined) delete change.content
-    const page = pages.get(change.id)
+    if (given.content === undefined) delete given.content
+    const page = pages.get(given.id)
     const vaultId = page?.vaultId ?? useKnownVaults().activeVaultId
-    if (!page || !vaultId || changesNothing(change)) return
+    if (!page || !vaultId || changesNothing(given)) return
+    const change = settleDecision(given, page)
 
     const stampsUpdate = !meta?.omitUpdate
     if (page.status === 'new') return create(vaultId, page, change)

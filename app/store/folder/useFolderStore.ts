@@ -2,6 +2,7 @@ import { defineStore } from 'pinia'
 import { computed, shallowReactive } from 'vue'
 import { useServices } from '@/services'
 import { DatabaseOperation } from '@/shared/constants'
+import { settleDecision } from '@/shared/publication'
 import { isProjectRecord } from '@/shared/recordKinds'
 import type { Folder } from '@/shared/records'
 import { useDocumentStore } from '../document/useDocumentStore'
@@ -83,7 +84,8 @@ export const useFolderStore = defineStore('folder', () => {
     return entries
   }
 
-  async function update(change: Change<Folder>): Promise<void> {
+  async function update(given: Change<Folder>): Promise<void> {
+    const change = settleDecision(given, byId(given.id))
     const isNew = change.status === 'new'
     await table.saveUntilStored(isNew ? { ...change, status: 'created' } : change)
   }

@@ -6,6 +6,7 @@ import type { WorkerContext } from '../context'
 import type { VaultDatabase } from '../databases/VaultDatabase'
 import { readStoredFiles } from '../folder/StoredFiles'
 import { DatabaseClosedError, reportUnlessClosed } from '../layer/errors'
+import { endPublications } from '../sharing/endPublications'
 import { isInCloud, readCloudStates } from '../sync/protocol/cloudStates'
 import { leaveCloud } from '../sync/leaveCloud'
 
@@ -158,7 +159,10 @@ export class CloudConnection {
         await database.open()
         await database.initialize()
         if (vault.type === 'local' || isNewInCloud) await database.sync.forgetCloud()
-        if (vault.type === 'local') return sealing.decryptVault(vaultId)
+        if (vault.type === 'local') {
+          await endPublications(this.context, vaultId)
+          return sealing.decryptVault(vaultId)
+        }
         await sealing.mark(vaultId)
         const states = await readCloudStates(configDatabase, Vaults.tableName, [vaultId])
         const isKnownThere = isInCloud(states.get(vaultId))

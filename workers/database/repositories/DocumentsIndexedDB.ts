@@ -1,5 +1,5 @@
 import { isEqual } from 'lodash-es'
-import { keepChoice } from '@/shared/folderSharing'
+import { publicationOf, settleDecision, sharingOfCopy } from '@/shared/publication'
 import { AssistantIndex, EntityType, SearchIndex } from '@/shared/constants'
 import { joinContent } from '@/shared/pageHtml/merge/joinContent'
 import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
@@ -32,6 +32,7 @@ import { reportUnlessClosed } from '../layer/errors'
 import type { WriteTransaction } from '../layer/Transaction'
 import { LinkKeeper } from '../links/LinkKeeper'
 import { oweLinks } from '../links/owedLinks'
+import { withdrawArchived } from '../sharing/endPublications'
 import { followFolder } from '../sharing/followFolder'
 import { rememberEvents } from '../sharing/rememberEvents'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
@@ -122,7 +123,7 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     { basedOn, replaces, movedFrom, unlessEditedSince, ...given }: PageChange,
     stored: StoredDocument | null,
   ): Fields<StoredDocument> | null {
-    const change = keepChoice(movedFrom ? withoutFileNumber(given, stored) : given, stored)
+    const change = settleDecision(movedFrom ? withoutFileNumber(given, stored) : given, stored)
     if (replaces && !isEqual(replaces, stored)) return null
     if (movedFrom && !movedFrom.includes(stored?.filepath ?? '')) return null
     if (unlessEditedSince && stored?.updatedAt !== unlessEditedSince) return null
@@ -232,7 +233,8 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     if (!page.dailyDoc && areStrange(text, page.mdContent ?? '')) {
       const { title, projectId } = page
       const time = new Date(updatedAt).toISOString()
-      const other = { id: createFileId(), title, projectId, content: html, createdAt: time, updatedAt: time }
+      const times = { createdAt: time, updatedAt: time }
+      const other = { id: createFileId(), title, projectId, content: html, ...times, ...sharingOfCopy(page) }
       await this.saveBulk(vaultId, [other], { clientId: TOLD_TO_ALL })
       return
     }
@@ -253,6 +255,9 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
   /** The host reminds of tasks, and knows none of them yet when a vault is opened. */
   override initialPostprocess(vaultId: string, pages: StoredDocument[]): void {
     this.links.learn(vaultId, pages)
+    withdrawArchived(this.context, vaultId, pages).catch(
+      reportUnlessClosed(`Archived pages of vault ${vaultId} still say that they are published`),
+    )
     const tasks = this.isDesktop ? pages.flatMap(page => readDatedTasks(vaultId, page)) : []
     if (tasks.length > 0) this.context.emit('deviceService', 'notification:schedule', tasks)
   }
@@ -261,6 +266,12 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     followFolder(this, this.context.$deviceService.Projects, vaultId, change).catch(
       reportUnlessClosed(`Page ${change.key} is not published like its folder`),
     )
+    // What another device has changed, that one seals.
+    if (typeof change.source !== 'number') {
+      this.followSharing(vaultId, change).catch(
+        reportUnlessClosed(`The images of page ${change.key} are not sealed like the page`),
+      )
+    }
     if (!this.isDesktop) return
     this.links.follow(vaultId, change)
     if (change.oldObj?.archived && change.obj?.archived === false && change.source !== 'device') {
@@ -275,9 +286,6 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
 
   override async subprocessLocalChanges(vaultId: string, change: ChangeRecord<StoredDocument>): Promise<void> {
     this.subprocessRemoteChanges(vaultId, change)
-    this.followSharing(vaultId, change).catch(
-      reportUnlessClosed(`The images of page ${change.key} are not sealed like the page`),
-    )
     await this.context.$deviceService.Versions.createVersionFromChange(vaultId, change)
     if (change.obj) await rememberEvents(this.context, vaultId, change.obj)
   }
@@ -306,12 +314,11 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
 
   /** The images of a published page are not encrypted for as long as it is published. */
   private async followSharing(vaultId: string, { obj, oldObj }: ChangeRecord<StoredDocument>): Promise<void> {
-    if (!(obj?.sharingUuid || oldObj?.sharingUuid) || !(await this.encryption.shouldEncrypt(vaultId))) return
+    const isPublic = obj && publicationOf(obj).address !== null
+    if (!(isPublic || oldObj?.sharingUuid) || !(await this.encryption.shouldEncrypt(vaultId))) return
     const { sealing, Images } = this.context.$deviceService
     await sealing.inTurn(vaultId, () =>
-      obj?.sharingUuid
-        ? Images.sealing.decryptAttachmentsOnEnableSharing(vaultId, obj)
-        : Images.encryptAllContent(vaultId),
+      isPublic ? Images.sealing.decryptAttachmentsOnEnableSharing(vaultId, obj) : Images.encryptAllContent(vaultId),
     )
   }
 }

@@ -1,6 +1,6 @@
 import { isEqual } from 'lodash-es'
 import { EntityType, SearchIndex } from '@/shared/constants'
-import { keepChoice } from '@/shared/folderSharing'
+import { publicationOf, settleDecision } from '@/shared/publication'
 import { DatagramType } from '@/shared/encryption/DatagramType'
 import type { ChangeRecord, Folder, Image, SaveOptions, StoredDocument, Vault } from '@/shared/records'
 import { SharedWork } from '@/shared/timing'
@@ -125,7 +125,7 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
   }
 
   override settleChange(change: Fields<Folder>, stored: Folder | null): Fields<Folder> | null {
-    return super.settleChange(keepChoice(change, stored), stored)
+    return super.settleChange(settleDecision(change, stored), stored)
   }
 
   /** What is in a folder is published like it. Links from pages elsewhere follow when the folder gets another path. */
@@ -142,7 +142,7 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
 
   /** The public address of a folder. Thousands of pages that arrive together ask for that of a few. */
   addressOf(vaultId: string, folderId: string): Promise<string | null> {
-    const read = async () => (await this.table(vaultId).get(folderId))?.sharingUuid || null
+    const read = async () => publicationOf((await this.table(vaultId).get(folderId)) ?? {}).address
     return this.askedAddresses.run(`${vaultId}/${folderId}`, read)
   }
 

@@ -1,4 +1,6 @@
-import { ChangeType, type ChangeRecord, type Vault } from '@/shared/records'
+import { ChangeType, type ChangeRecord, type SaveOptions, type Vault } from '@/shared/records'
+import type { Fields } from '../base/BaseIndexedDB'
+import { endPublications } from '../sharing/endPublications'
 import { ConfigRepository } from './ConfigRepository'
 
 export class VaultsIndexedDB extends ConfigRepository<Vault> {
@@ -9,6 +11,13 @@ export class VaultsIndexedDB extends ConfigRepository<Vault> {
   /** From here on, the databases of vaults are opened, updated and closed as the records of the vaults change. */
   registerVaultSync(): void {
     this.registerLocalSync('')
+  }
+
+  /** A vault that comes into the cloud may still hold what an earlier version had published there. */
+  override async save(vaultId: string, vault: Fields<Vault>, options?: SaveOptions): Promise<Vault> {
+    const isEntering = vault.type === 'remote' && (await this.retrieve('', vault.id))?.type === 'local'
+    if (isEntering) await endPublications(this.context, vault.id)
+    return super.save(vaultId, vault, options)
   }
 
   override subprocessLocalChanges(_vaultId: string, change: ChangeRecord<Vault>): Promise<void> {

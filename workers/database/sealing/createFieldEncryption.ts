@@ -2,11 +2,14 @@ import { omit, pick } from 'lodash-es'
 import type { SealedRecord } from '@/shared/bus/requests/encryption'
 import { IntegrationType } from '@/shared/constants'
 import { DatagramType, sealedFieldsOf } from '@/shared/encryption/DatagramType'
+import { publicationOf } from '@/shared/publication'
+import type { Document } from '@/shared/records'
 import type { WorkerContext } from '../context'
 import type { UnlockedKeys } from './UnlockedKeys'
 import type { FieldEncryption } from './FieldEncryption'
 
-type Sealable = SealedRecord & { id: string; sharingUuid?: string | null }
+type Publishable = Pick<Document, 'sharingUuid' | 'archived' | 'template'>
+type Sealable = SealedRecord & Partial<Publishable> & { id: string }
 
 /** What is published is not encrypted for as long as it is. */
 const publishable: string[] = [DatagramType.DOCUMENT, DatagramType.FOLDER]
@@ -15,7 +18,7 @@ const publishable: string[] = [DatagramType.DOCUMENT, DatagramType.FOLDER]
 export function createFieldEncryption(context: WorkerContext, type: DatagramType): FieldEncryption {
   const fields = sealedFieldsOf[type]
   const concerned = publishable.includes(type) ? [...fields, 'sharingUuid'] : fields
-  const isShared = (record: Sealable) => publishable.includes(type) && Boolean(record.sharingUuid)
+  const isShared = (record: Sealable) => publishable.includes(type) && publicationOf(record).address !== null
   const clearEncryptedProperties = <Row extends object>(record: Row) => omit(record, fields) as Row
 
   /**

@@ -69,3 +69,30 @@ test('what a person has withdrawn from a published folder is not published again
   await savePage({ id: 'withdrawn', content: '<p>a</p>' })
   expect(await addresses()).toEqual({ withdrawn: null, old: null })
 })
+
+test('what a person has withdrawn stays so wherever it goes, until they publish it again', async () => {
+  await newPage('diary', { projectId: 'public' })
+  await vi.waitFor(async () => expect(await addresses()).toEqual({ diary: anAddress }))
+  await savePage({ id: 'diary', sharingUuid: null })
+  for (const projectId of ['private', 'public']) {
+    await savePage({ id: 'diary', projectId })
+    expect(await addresses()).toEqual({ diary: null })
+  }
+  for (const sharingUuid of [null, 'f2']) {
+    await window.save(vault.id, 'projects', { id: 'public', sharingUuid })
+    expect(await addresses()).toEqual({ diary: null })
+  }
+  await savePage({ id: 'diary', sharingUuid: 'by itself' })
+  expect(await addresses()).toEqual({ diary: 'by itself' })
+  await savePage({ id: 'diary', archived: true })
+  await savePage({ id: 'diary', archived: false })
+  expect(await addresses()).toEqual({ diary: null })
+})
+
+test('pages that an earlier version has archived together with their addresses lose these at the next start', async () => {
+  await newPage('old', { sharingUuid: 'sent to people' })
+  await window.controller.Documents.modify(vault.id, { archived: true }, { id: 'old' })
+  await window.kill()
+  window = await TestWindow.open(window.disk)
+  await vi.waitFor(async () => expect(await addresses()).toEqual({ old: null }))
+})

@@ -1,4 +1,4 @@
-import { settleSharing, type SharingChange } from '@/shared/folderSharing'
+import { settleSharing, type SharingChange } from '@/shared/publication'
 import type { ChangeRecord, Folder, SaveOptions, StoredDocument } from '@/shared/records'
 
 /** Like a change from the vault folder: the window and the cloud hear of it, and no file is written. */

@@ -1,5 +1,6 @@
 import { isEqual, pick } from 'lodash-es'
 import { collectContentIds, referencePatterns } from '@/shared/pageHtml/patterns'
+import { publicationOf } from '@/shared/publication'
 import { ChangeType, type ChangeRecord, type StoredDocument, type StoredEvent } from '@/shared/records'
 import type { WorkerContext } from '../context'
 import { quietly } from './followFolder'
@@ -8,8 +9,8 @@ const shown = ['id', 'summary', 'start', 'end'] as const
 
 /** The cloud can neither read the names of sealed events nor has it those of subscribed calendars. */
 export async function rememberEvents(context: WorkerContext, vaultId: string, page: StoredDocument): Promise<void> {
-  const { id, sharingUuid, content, shownEvents = [] } = page
-  const ids = sharingUuid ? collectContentIds(content, referencePatterns.events) : []
+  const { id, content, shownEvents = [] } = page
+  const ids = publicationOf(page).address ? collectContentIds(content, referencePatterns.events) : []
   if (ids.length === 0 && !shownEvents?.length) return
 
   const { Documents, Events, GoogleCalendarEventsIndexedDB: GoogleEvents } = context.$deviceService

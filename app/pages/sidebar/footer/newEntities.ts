@@ -8,10 +8,7 @@ const SOURCE = 'Sidebar Footer'
 export async function newFolder({ entities, events, tracking }: AppServices): Promise<void> {
   const active = entities.folder.getActiveFolder()
   const parent = active?.type === FolderType.FOLDER ? active : null
-  const entityId = await entities.folder.newFolder({
-    parentId: parent?.id ?? null,
-    sharingUuid: parent?.sharingUuid ? crypto.randomUUID() : null,
-  })
+  const entityId = await entities.folder.newFolder({ parentId: parent?.id ?? null })
   if (parent) await entities.folder.unfold(parent)
   events.emit(RENAME_ENTRY, entityId)
   tracking.trackEventV2('Folder', { action: 'Create', source: SOURCE, entityId })

@@ -1,4 +1,4 @@
-import { chunk } from 'lodash-es'
+import { chunk, isEqual, union } from 'lodash-es'
 import {
   collectContentIds,
   collectPictureAddresses,
@@ -6,9 +6,11 @@ import {
   findImageByName,
   referencePatterns,
 } from '@/shared/pageHtml/patterns'
+import { publicationOf } from '@/shared/publication'
 import type { Image, StoredDocument } from '@/shared/records'
 import type { BaseIndexedDB, Fields, ProgressReporter } from '../../base/BaseIndexedDB'
 import type { WorkerContext } from '../../context'
+import { quietly } from '../../sharing/followFolder'
 import { createDataStamp } from './dataStamp'
 import type { ImageBytes } from './ImageBytes'
 
@@ -24,41 +26,68 @@ export class ImageSealing {
 
   async isOnSharedPage(vaultId: string, image: Fields<Image>): Promise<boolean> {
     const { entityId, sharedBy } = { ...(await this.images.table(vaultId).get(image.id)), ...image }
-    const pageIds = [entityId, sharedBy].flatMap(id => id || [])
+    const pageIds = [entityId, sharedBy].flatMap(ids => ids || [])
     const pages = await this.context.$deviceService.Documents.table(vaultId).getExisting(pageIds)
-    return pages.some(({ sharingUuid }) => sharingUuid)
+    return pages.some(isPublic)
   }
 
-  /** Encrypts or decrypts every image that is not as its vault and its page ask for. */
+  /** Encrypts or decrypts every image that is not as its vault and the pages that show it ask for. */
   async encryptAll(vaultId: string, progress?: ProgressReporter): Promise<void> {
     const images = await this.images.table(vaultId).list()
     const isVaultSealed = await this.images.encryption.shouldEncrypt(vaultId)
+    const others = images.filter(image => !hasForm(image, isVaultSealed))
+    const shown = isVaultSealed && others.length > 0 ? await this.listShown(vaultId) : new Map<string, string[]>()
     progress?.increaseTotal(images.length)
-    for (const some of chunk(images, AT_ONCE)) {
-      await Promise.all(
-        some.map(async image => {
-          if (hasForm(image, isVaultSealed)) return
-          const isSealed = isVaultSealed && !(await this.isOnSharedPage(vaultId, image))
-          if (hasForm(image, isSealed)) return
-          await (isSealed ? this.encryptOnDisableSharing(vaultId, image.id) : this.storeAgain(vaultId, image.id, false))
-        }),
-      )
+    progress?.progress(images.length - others.length)
+    for (const some of chunk(others, AT_ONCE)) {
+      await Promise.all(some.map(({ id }) => this.settle(vaultId, id, isVaultSealed, shown.get(id) ?? [])))
       progress?.progress(some.length)
     }
   }
 
   /** Decrypts the images that a page shows when it is published. Some of them may belong to other pages. */
   async decryptAttachmentsOnEnableSharing(vaultId: string, page: StoredDocument): Promise<void> {
+    const images = await this.images.table(vaultId).getExisting(await this.listShownBy(vaultId, page))
+    for (const some of chunk(images, AT_ONCE)) {
+      await Promise.all(
+        some.map(({ id, sharedBy }) => this.settle(vaultId, id, true, union([sharedBy ?? []].flat(), [page.id]))),
+      )
+    }
+  }
+
+  /** Brings one image into the form that these published pages and its own ask for. */
+  private async settle(vaultId: string, id: string, isVaultSealed: boolean, sharedBy: string[]): Promise<void> {
+    const image = await this.images.table(vaultId).get(id)
+    if (!image) return
+    const isSealed = isVaultSealed && !(await this.isOnSharedPage(vaultId, { ...image, sharedBy }))
+    const isKnown = isSealed || isEqual([image.sharedBy ?? []].flat(), sharedBy)
+    if (hasForm(image, isSealed)) {
+      if (!isKnown) await this.images.save(vaultId, { id, sharedBy }, quietly)
+    } else if (isSealed) await this.encryptOnDisableSharing(vaultId, id)
+    else await this.decryptForSharing(vaultId, id, ...sharedBy)
+  }
+
+  /** By the ids of images: the published pages that show them. */
+  private async listShown(vaultId: string): Promise<Map<string, string[]>> {
+    const { Documents } = this.context.$deviceService
+    // What is published is not encrypted, and so it has a head.
+    const published = (await Documents.listHeads(vaultId)).filter(isPublic)
+    const shown = new Map<string, string[]>()
+    for (const page of await Documents.table(vaultId).getExisting(published.map(({ id }) => id))) {
+      for (const id of await this.listShownBy(vaultId, page)) shown.set(id, [...(shown.get(id) ?? []), page.id])
+    }
+    return shown
+  }
+
+  private async listShownBy(vaultId: string, page: StoredDocument): Promise<string[]> {
     const ids = collectContentIds(page.content, referencePatterns.images)
     const pictures = collectPictureAddresses(page.content)
-    if (pictures.length > 0) {
-      const images = await this.images.list(vaultId)
-      ids.push(...pictures.flatMap(address => this.findPicture(images, page, address)?.id ?? []))
-    }
-    const sealed = (await this.images.table(vaultId).getExisting(ids)).filter(image => !hasForm(image, false))
-    for (const some of chunk(sealed, AT_ONCE)) {
-      await Promise.all(some.map(({ id }) => this.decryptForSharing(vaultId, id, page.id)))
-    }
+    if (pictures.length === 0) return ids
+    const images = await this.images.list(vaultId)
+    return union(
+      ids,
+      pictures.flatMap(address => this.findPicture(images, page, address)?.id ?? []),
+    )
   }
 
   /**
@@ -74,8 +103,8 @@ export class ImageSealing {
     return there ?? findImageByName(own, address, id)
   }
 
-  decryptForSharing(vaultId: string, id: string, pageId: string): Promise<void> {
-    return this.storeAgain(vaultId, id, false, pageId)
+  decryptForSharing(vaultId: string, id: string, ...pageIds: string[]): Promise<void> {
+    return this.storeAgain(vaultId, id, false, pageIds)
   }
 
   encryptOnDisableSharing(vaultId: string, id: string): Promise<void> {
@@ -86,12 +115,7 @@ export class ImageSealing {
    * Stores the image anew, encrypted with a new key or open. If the cloud has the bytes and does not give them now, the
    * image waits for the next run.
    */
-  private async storeAgain(
-    vaultId: string,
-    id: string,
-    isSealed: boolean,
-    sharedBy: string | null = null,
-  ): Promise<void> {
+  private async storeAgain(vaultId: string, id: string, isSealed: boolean, pageIds: string[] = []): Promise<void> {
     const { ImageData } = this.context.$deviceService
     const { tableName, encryption, writes } = this.images
     const data = await this.bytes.read(vaultId, id)
@@ -105,6 +129,7 @@ export class ImageSealing {
 
       const isAsInCloud = image.remoteUri && Boolean(image.hasSealedBytes) === isSealed
       const stamp = data && !isAsInCloud ? { dataStamp: createDataStamp() } : {}
+      const sharedBy = pageIds.length > 0 ? pageIds : null
       const open = { ...image, ...stamp, sharedBy, encryptionKey, encryptedData: null, encrypted: isSealed }
       const record = isSealed ? await encryption.encryptContent(vaultId, open, null) : open
       await this.images
@@ -117,4 +142,8 @@ export class ImageSealing {
 /** Whether the stored record and the bytes in the cloud are encrypted, or open, as asked. */
 function hasForm({ encryptedData, remoteUri, hasSealedBytes }: Image, isSealed: boolean): boolean {
   return Boolean(encryptedData) === isSealed && (!remoteUri || Boolean(hasSealedBytes) === isSealed)
+}
+
+function isPublic(page: Partial<StoredDocument>): boolean {
+  return publicationOf(page).address !== null
 }

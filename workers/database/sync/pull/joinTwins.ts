@@ -1,6 +1,7 @@
 import { partition, pick, sortBy, uniqBy } from 'lodash-es'
 import { bytesToBase64 } from '@/shared/bytes'
 import { joinContent } from '@/shared/pageHtml/merge/joinContent'
+import { sharingOfJoined } from '@/shared/publication'
 import type { Image } from '@/shared/records'
 import { attachmentPathBase, isNumberedName, lastSegment, readFileIdTime } from '@/shared/vaultFolder'
 import { bodyOf, idsOf, pathOf } from '../../base/Fields'
@@ -252,7 +253,10 @@ function joinTwo(pair: Arrival[], twin: Twin, goneIds: readonly string[]): Arriv
   const [kept, other] = [first.record!, later.record!]
   const [text, otherText] = [kept, other].map(record => bodyOf(record, 'content')) as [string, string]
   const content = otherText && text ? joinContent(text, withTasksOf(text, otherText)) : text || otherText
-  const changes: Partial<SyncedRecord> = { ...place, ...(content !== text && { content }) }
+  const changes: Partial<SyncedRecord> = {
+    ...place,
+    ...(content !== text && { content, ...sharingOfJoined(kept, [other]) }),
+  }
   const fields = Object.keys(changes).filter(field => !isSame(kept[field], changes[field]))
   if (fields.length > 0) first.state.owed = [...(first.state.owed ?? []), ...fields]
   const record = { ...kept, ...pick(changes, fields) }

@@ -1,5 +1,6 @@
 import { groupBy, isEmpty } from 'lodash-es'
 import { holdsAdditions } from '@/shared/pageHtml/merge/holdsAdditions'
+import { sharingOfJoined } from '@/shared/publication'
 import { addMissingKeys } from '@/shared/vaultFolder'
 import { bodyOf, idsOf, pathOf } from '../../base/Fields'
 import { isInCloud } from '../protocol/cloudStates'
@@ -31,6 +32,10 @@ export function mergeDailyDocs(arrivals: Arrival[]): void {
     let content = textOf(survivor)
     let properties = survivor.record?.['properties']
     let yamlHeader = survivor.record?.['yamlHeader']
+    const sharing = sharingOfJoined(
+      survivor.record,
+      others.map(({ record }) => record),
+    )
     for (const other of others) {
       content = append(content, other)
       properties = joinValues(null, properties, other.record?.['properties'])
@@ -46,7 +51,7 @@ export function mergeDailyDocs(arrivals: Arrival[]): void {
     // The cloud gets it before it loses the others: a file that went with them would go on every device.
     if (!isInCloud(survivor.state)) survivor.state.owed ??= []
     const changes = {
-      ...(content !== textOf(survivor) && { content }),
+      ...(content !== textOf(survivor) && { content, ...sharing }),
       ...(!isSame(properties, survivor.record?.['properties']) && { properties }),
       ...(!isSame(yamlHeader, survivor.record?.['yamlHeader']) && { yamlHeader }),
     }

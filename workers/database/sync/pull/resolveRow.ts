@@ -1,3 +1,4 @@
+import { withdrawn } from '@/shared/publication'
 import { ChangeType } from '@/shared/records'
 import { bodyOf } from '../../base/Fields'
 import { isInCloud } from '../protocol/cloudStates'
@@ -110,7 +111,10 @@ function resolveDeleted({ edit }: Held, row: SyncedRecord, lastPush: number): Re
  */
 export function keepDeleted(page: SyncedRecord): Required<Pick<Resolution, 'record' | 'owed'>> {
   const stays = Boolean(page['dailyDoc']) || Math.abs(Date.now() - timeOf(page.updatedAt)) < IN_USE
-  const changes = { sharingUuid: null, ...(!stays && { archived: true, projectId: null }) }
+  const changes = {
+    ...(page['sharingUuid'] ? withdrawn : { sharingUuid: null }),
+    ...(!stays && { archived: true, projectId: null }),
+  }
   return { record: { ...page, ...changes }, owed: Object.keys(changes) }
 }
 

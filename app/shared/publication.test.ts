@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { settleSharing } from './folderSharing'
+import { settleSharing } from './publication'
 import type { Sharing } from './records'
 
 const own = { sharingUuid: 'own' }
@@ -10,6 +10,7 @@ test.each([
   { name: 'keeps its address there', page: own, address: 'f', wasPublic: false, change: { sharing: alone } },
   { name: 'moves from one to another', page: own, address: 'f', wasPublic: true, change: null },
   { name: 'was withdrawn', page: { sharing: 'withdrawn' as const }, address: 'f', wasPublic: true, change: null },
+  { name: 'leaves after it', page: { sharing: 'withdrawn' as const }, address: null, wasPublic: true, change: null },
   { name: 'leaves', page: own, address: null, wasPublic: true, change: { sharingUuid: null, sharing: null } },
   {
     name: 'was public before',
@@ -19,6 +20,7 @@ test.each([
     change: { sharing: null },
   },
   { name: 'is public by itself', page: own, address: null, wasPublic: false, change: null },
+  { name: 'is archived', page: { archived: true }, address: 'f', wasPublic: false, change: null },
   { name: 'is a template', page: { template: true }, address: 'f', wasPublic: false, change: null },
   {
     name: 'was published as a template',
