@@ -1,9 +1,10 @@
-import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { eventually } from './harness/eventually'
 import { exposeServices } from './harness/exposeServices'
+import { findFiles } from './harness/findFiles'
 import { logIn } from './harness/logIn'
 import { openPage } from './harness/openPage'
 import { passIntegrationsStep } from './harness/passIntegrationsStep'
@@ -63,18 +64,6 @@ afterAll(async () => {
   for (const service of Object.values(services)) service.stop()
   await Promise.all([application.remove(), backend.remove(), removeKeyRing(), rm(outside, { recursive: true })])
 })
-
-/** The files in which one of the texts stands, in either way that a browser stores text. */
-async function findFiles(folder: string, texts: readonly string[]): Promise<string[]> {
-  const found: string[] = []
-  for (const entry of await readdir(folder, { recursive: true, withFileTypes: true })) {
-    if (!entry.isFile()) continue
-    const bytes = await readFile(join(entry.parentPath, entry.name))
-    if (texts.some(text => bytes.includes(text) || bytes.includes(Buffer.from(text, 'utf16le'))))
-      found.push(join(entry.parentPath, entry.name))
-  }
-  return found
-}
 
 /** The backend keeps its token. */
 async function connectCalendar({ http }: TestAccount): Promise<void> {

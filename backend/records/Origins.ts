@@ -41,8 +41,8 @@ export class Origins {
       ...[next, start, ...key, start],
     )
     if (!record['encryptedData']) return
-    // What is sealed from now on must not be left here in the clear.
-    const isOpen = "json_extract(body, '$.encryptedData') IS NULL"
+    // What is sealed from now on must not be left here in the clear. A published page has an empty sealed text.
+    const isOpen = "ifnull(json_extract(body, '$.encryptedData'), '') = ''"
     storage.run(`DELETE FROM rowOrigins WHERE userId = ? AND vaultId = ? AND kind = ? AND id = ? AND ${isOpen}`, ...key)
   }
 
@@ -55,9 +55,11 @@ export class Origins {
   ): void {
     if (!joinedKinds.includes(kind)) return
     for (const { revision, start, row } of [{ ...latest, ...(isUnchanged && { row: record }) }, ...earlier]) {
+      // It may have been published then, and be private by now.
+      const isKept = row && (row['encryptedData'] || !record['encryptedData'])
       this.storage.run(
         'INSERT OR REPLACE INTO rowOrigins VALUES (?, ?, ?, ?, ?, ?, ?, ?)',
-        ...[userId, vaultId, kind, record.id, next, revision, start, row ? JSON.stringify(row) : null],
+        ...[userId, vaultId, kind, record.id, next, revision, start, isKept ? JSON.stringify(row) : null],
       )
     }
   }

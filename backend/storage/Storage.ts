@@ -61,6 +61,7 @@ export class Storage {
 
   close(): void {
     clearInterval(this.logEmptying)
+    this.emptyLog()
     this.database.close()
     this.lock.close()
   }

@@ -153,4 +153,9 @@ export const schemaSteps = [
    );`,
   // Works out anew what is public of all pages, now with the words that links to public pages have been given.
   `UPDATE shares SET link = '' WHERE link IS NOT NULL;`,
+  // Pages that were published once have left their text here in the clear. Accounts without encryption keep theirs.
+  `DELETE FROM rowOrigins WHERE ifnull(json_extract(body, '$.encryptedData'), '') = '' AND EXISTS (
+     SELECT 1 FROM records
+     WHERE userId = rowOrigins.userId AND vaultId = rowOrigins.vaultId AND kind = rowOrigins.kind AND id = rowOrigins.id
+       AND isDeleted = 0 AND ifnull(json_extract(records.body, '$.encryptedData'), '') <> '');`,
 ]

@@ -51,6 +51,11 @@ export class BackendProcess {
     if (this.process.kill('SIGKILL')) await once(this.process, 'exit')
   }
 
+  /** As a service manager does it. */
+  async stop(): Promise<void> {
+    if (this.process.kill('SIGTERM')) await once(this.process, 'exit')
+  }
+
   /** Copies the data. Answers how to put the copy back, as often as wanted. */
   async backUp(): Promise<() => Promise<void>> {
     const copy = `${this.data}-${crypto.randomUUID()}`

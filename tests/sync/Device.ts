@@ -169,6 +169,10 @@ export class Device {
     return this.window.ask('database delete', { table, payload: { vaultId, entity: { id } } })
   }
 
+  archive(table: string, id: string): Promise<unknown> {
+    return this.window.ask('database archive', { table, payload: { vaultId, entity: { id } } })
+  }
+
   list(table: string): Promise<Row[]> {
     return this.window.list(vaultId, table)
   }

@@ -1,0 +1,152 @@
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { findFiles } from '../harness/findFiles'
+import { startBackend, type BackendProcess, type TestAccount } from '../harness/startBackend'
+import { Device, hastenRetries, patiently, vaultId, type Row } from './Device'
+
+vi.setConfig({ testTimeout: 120_000 })
+
+let backend: BackendProcess
+let account: TestAccount
+const devices: Device[] = []
+
+beforeAll(async () => {
+  for (const level of ['debug', 'log', 'info', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+  backend = await startBackend()
+  hastenRetries()
+})
+afterEach(() => Promise.all(devices.splice(0).map(device => device.remove())))
+afterAll(() => backend.remove())
+
+async function join(options?: { hasFolder: boolean }): Promise<Device> {
+  if (devices.length === 0) account = await backend.register()
+  devices.push(await Device.join(backend, account, options))
+  return devices.at(-1)!
+}
+
+/** What a stranger gets at the address that the page or the folder has had. */
+async function visit(kind: 'documents' | 'projects', address: unknown): Promise<number> {
+  return (await backend.http().request('GET', `/api/sharing/${kind}/${String(address)}`)).status
+}
+
+const wordOf = (way: string) => `zanzibar${way}`
+
+/** A published page in a published folder of its own. Its word stands in its title, its text and its picture. */
+async function publish(device: Device, way: string): Promise<void> {
+  const word = wordOf(way)
+  const name = way.endsWith('Folder') ? word : 'Trips'
+  await device.save('projects', { id: `folder-${way}`, name, type: 'folder', sharingUuid: crypto.randomUUID() })
+  const content = `<p>${word}</p><image-component id="image-${way}"></image-component>`
+  await device.save('documents', { id: way, title: word, content, projectId: `folder-${way}` })
+  await device.save('images', { id: `image-${way}`, entityId: way, name: word, ext: 'png', data: btoa(word) })
+}
+
+const ends = {
+  unpublished: device => device.save('documents', { id: 'unpublished', sharingUuid: null }),
+  moved: device => device.save('documents', { id: 'moved', projectId: null }),
+  archived: device => device.save('documents', { id: 'archived', archived: true }),
+  deleted: device => device.delete('documents', 'deleted'),
+  withFolder: device => device.save('projects', { id: 'folder-withFolder', sharingUuid: null }),
+  archivedFolder: device => device.archive('projects', 'folder-archivedFolder'),
+  deletedFolder: device => device.delete('projects', 'folder-deletedFolder'),
+} satisfies Record<string, (device: Device) => Promise<unknown>>
+
+test('of what an encrypted account publishes no longer, nothing can be read in the folder of the backend', async () => {
+  const laptop = await join()
+  await laptop.enableEncryption()
+  const ways = Object.keys(ends)
+  for (const way of ways) await publish(laptop, way)
+  await laptop.synced()
+  const pages = await Promise.all(ways.map(way => laptop.get('documents', way)))
+  const areOpen = () => Promise.all(pages.map(page => visit('documents', page!['sharingUuid'])))
+  await expect.poll(areOpen, patiently).toEqual(ways.map(() => 200))
+
+  // From now on it keeps the rows that are replaced, for backups.
+  await backend.stop()
+  const words = ways.map(wordOf)
+  const listLeft = async () => {
+    const files = await Promise.all(words.map(word => findFiles(backend.data, [word])))
+    return words.filter((_word, index) => files[index]!.length > 0)
+  }
+  expect(await listLeft()).toEqual(words)
+  await backend.start()
+
+  for (const end of Object.values(ends)) await end(laptop)
+  await expect.poll(areOpen, patiently).toEqual(ways.map(() => 404))
+  await expect
+    .poll(async () => {
+      await laptop.synced()
+      await backend.stop()
+      const left = await listLeft()
+      await backend.start()
+      return left
+    }, patiently)
+    .toEqual([])
+
+  // Coming back from the archive publishes nothing.
+  await laptop.save('documents', { id: 'archived', archived: false })
+  await laptop.synced()
+  expect((await laptop.get('documents', 'archived'))!['sharingUuid']).toBeNull()
+})
+
+test('a picture stays readable for as long as one of the pages that show it is published', async () => {
+  const laptop = await join()
+  await laptop.enableEncryption()
+  const image = { id: 'lake', entityId: 'elsewhere', name: 'lake', ext: 'png', data: btoa('a lake') }
+  await laptop.save('images', image)
+  const content = '<p>Lake</p><image-component id="lake"></image-component>'
+  for (const id of ['first', 'second'])
+    await laptop.save('documents', { id, title: id, content, sharingUuid: `of-${id}-${account.id}` })
+  const see = async (id: string) => {
+    const path = `/api/images/sharing/of-${id}-${account.id}/lake`
+    return (await backend.http().request('GET', path, { read: 'text' })).data
+  }
+  await expect.poll(() => Promise.all(['first', 'second'].map(see)), patiently).toEqual(['a lake', 'a lake'])
+
+  await laptop.save('documents', { id: 'first', sharingUuid: null })
+  await laptop.synced()
+  await laptop.kill()
+  await laptop.start()
+  await laptop.synced()
+  expect(await see('second')).toBe('a lake')
+  await laptop.save('documents', { id: 'second', archived: true })
+  await expect.poll(async () => (await laptop.get('images', 'lake'))?.['hasSealedBytes'], patiently).toBe(true)
+  await backend.stop()
+  expect(await findFiles(backend.data, ['a lake'])).toEqual([])
+  await backend.start()
+})
+
+test.each(['a plain', 'an encrypted'])(
+  '%s vault that was out of the cloud publishes nothing when it is back',
+  async kind => {
+    const laptop = await join({ hasFolder: true })
+    if (kind === 'an encrypted') await laptop.enableEncryption()
+    const address = crypto.randomUUID()
+    await laptop.save('projects', { id: 'trips', name: 'Trips', type: 'folder', sharingUuid: address })
+    await laptop.save('documents', { id: 'rome', title: 'Rome', content: '<p>Rome</p>', projectId: 'trips' })
+    await laptop.save('documents', { id: 'bills', title: 'Bills', content: '<p>Bills</p>', projectId: 'trips' })
+    const addresses = async () => (await laptop.list('documents')).map(page => page['sharingUuid'] ?? null)
+    const isAddress = expect.any(String) as string
+    await expect.poll(addresses, patiently).toEqual([isAddress, isAddress])
+    await laptop.save('documents', { id: 'bills', sharingUuid: null })
+    await laptop.synced()
+    expect(await visit('projects', address)).toBe(200)
+
+    expect(await laptop.leaveCloud()).toBe('left')
+    await expect.poll(addresses, patiently).toEqual([null, null])
+    // Earlier versions left the folder its address.
+    const { Projects } = laptop.window.controller
+    await Projects.modify(vaultId, { sharingUuid: address }, { id: 'trips' })
+    await laptop.save('documents', { id: 'diary', title: 'Diary', content: '<p>Diary</p>', projectId: 'trips' })
+    const timesOf = (rows: Row[]) => rows.map(({ updatedAt }) => updatedAt)
+    const times = timesOf(await laptop.list('documents'))
+
+    await laptop.window.save('', 'vaults', { id: vaultId, type: 'remote' })
+    await expect
+      .poll(async () => (await account.http.request('GET', `/api/v1/${vaultId}/documents`)).data, patiently)
+      .toHaveLength(3)
+    await laptop.synced()
+    expect([await visit('projects', address), await addresses()]).toEqual([404, [null, null, null]])
+    expect(timesOf(await laptop.list('documents'))).toEqual(times)
+    expect(await laptop.get('documents', 'bills')).toMatchObject({ sharing: 'withdrawn' })
+  },
+)
