@@ -160,6 +160,38 @@ test.each([
     gives:
       '<ul><li>[x] z</li></ul><ul><li>[x] a</li></ul><pre><code class="language-js">b</code></pre><p>c <mark class="text-highlight">d</mark></p>',
   },
+  {
+    name: 'a blog: a picture that is a link, one with its title below, and a formula on a line of its own',
+    html:
+      '<p>x <a href="https://a.example/(1)"><b><img src="https://a.example/1.jpg" alt="a"></b></a><br>' +
+      '<span><img src="https://a.example/2.jpg" alt="b"></span><br>Title<br><math><mi>y</mi></math></p>',
+    gives:
+      '<p>x [![a](https://a.example/1.jpg)](https://a.example/%281%29)</p><img src="https://a.example/2.jpg" alt="b"><p>Title</p>' +
+      '<p><inline-katex-component expression="y"></inline-katex-component></p>',
+  },
+  {
+    name: 'a page whose lines, numbers and signs are letters where it has a form',
+    html:
+      '<ol><li>a<ol type="a"><li>b</li></ol></li><li>c<br>d</li></ol><ol><li value="3">e</li><li value="9">f</li></ol>' +
+      '<p>- g **h** <code>__i__</code></p><ul><li><p><input type="checkbox"> j</p><p>k</p></li></ul><pre>$ <code>l</code></pre>',
+    gives:
+      '<ol><li><p>a</p></li></ol><p>a. b</p><ol start="2"><li><p>c</p></li></ol><p>d</p><p>3. e</p><p>9. f</p>' +
+      '<p>- g **h** <code>__i__</code></p><ul><li>[ ] j</li></ul><p>k</p><pre><code>$ l</code></pre>',
+  },
+  {
+    name: 'a spreadsheet, with empty lines and pictures in its cells',
+    html: '<table><tr><td>a<br><br>b</td><td>c</td></tr><tr><td><img src="https://a.example/1.jpg"><br>d</td><td>e</td></tr></table>',
+    gives:
+      '<table><tbody><tr><td><p>a</p><p></p><p>b</p></td><td><p>c</p></td></tr>' +
+      '<tr><td><img src="https://a.example/1.jpg"><p>d</p></td><td><p>e</p></td></tr></tbody></table>',
+  },
+  {
+    name: 'a chat: its lines are only drawn, and can be markdown',
+    html: '<div style="white-space: pre-wrap">a\n\n- b\n- c\nd\n> e\nf</div><span style="display: block"><i>g</i></span>h <code>_i_</code>',
+    gives:
+      '<p>a</p><p></p><ul><li><p>b</p></li><li><p>c</p></li></ul><p>d</p><blockquote><p>e</p></blockquote><p>f</p>' +
+      '<p><em>g</em></p><p>h <code>_i_</code></p>',
+  },
 ])('from $name', async ({ html, text, data, gives }) => {
   await open('Pasted')
   const given = { ...(html && { 'text/html': html }), ...(text && { 'text/plain': text }), ...data }

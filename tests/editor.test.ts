@@ -488,7 +488,7 @@ test.each([
     name: 'the list of a word processor is one',
     text: [
       ['level1', '·'],
-      ['level2', 'a)'],
+      ['level2', '1)'],
       ['level1', '·'],
     ]
       .map(([level, sign], index) => {

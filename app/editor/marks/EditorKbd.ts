@@ -1,5 +1,6 @@
 import { markInputRule, markPasteRule } from '@tiptap/core'
 import { Kbd } from '@/shared/pageHtml'
+import { readInMarkdown } from '../paste/markdown/readInMarkdown'
 
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
@@ -39,6 +40,6 @@ export const EditorKbd = Kbd.extend({
   },
 
   addPasteRules() {
-    return [markPasteRule({ find: /(?:^|\s?)(<kbd>(.+?)<\/kbd>)/g, type: this.type })]
+    return [readInMarkdown(markPasteRule({ find: /(?:^|\s?)(<kbd>(.+?)<\/kbd>)/g, type: this.type }))]
   },
 })

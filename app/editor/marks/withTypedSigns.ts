@@ -1,5 +1,6 @@
 import { markInputRule, markPasteRule, type Mark } from '@tiptap/core'
 import { findMarked, type SignedText } from '@/shared/pageHtml/patterns'
+import { readInMarkdown } from '../paste/markdown/readInMarkdown'
 
 /** Lets a mark be typed and pasted with these signs around its text, by the rules in `signs.ts`. */
 export function withTypedSigns(mark: Mark, signs: readonly string[]): Mark {
@@ -9,7 +10,7 @@ export function withTypedSigns(mark: Mark, signs: readonly string[]): Mark {
     },
     addPasteRules() {
       return signs.map(sign => {
-        return markPasteRule({ find: text => findMarked(text, sign).map(withInner), type: this.type })
+        return readInMarkdown(markPasteRule({ find: text => findMarked(text, sign).map(withInner), type: this.type }))
       })
     },
   })

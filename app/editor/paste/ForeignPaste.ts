@@ -3,21 +3,19 @@ import { Plugin, PluginKey } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { insertBlocks } from '../embeds/insertBlocks'
 import { languageOf } from '../embeds/code/languageOf'
-import { copiedHere } from './pasting'
-import { partLists } from './partLists'
-import { readForeignCode } from './readForeignCode'
+import { ownCopy } from './pasting'
 import { readForeignFormulas } from './readForeignFormulas'
-import { readForeignLines } from './readForeignLines'
-import { readForeignLists } from './readForeignLists'
+import { joinDrawnCode } from './shown/joinDrawnCode'
+import { joinDrawnLists } from './shown/joinDrawnLists'
+import { readShownBlocks } from './shown/readShownBlocks'
+import { writeStylesOut } from './shown/writeStylesOut'
 
-/** Browsers write the blank beside a link or bold words like this. */
-const drawnBlank = /<span\b[^<>]*>(?:&nbsp;|\u00a0)<\/span>/gi
 /** Cells that were copied without their table are lost when they are parsed alone. */
 const looseCells = /^(?:<[!m][^<>]*>|\s)*<t[dr]\b/i
 
 /**
- * Repairs the HTML that other programs copy, before the engine reads it. Otherwise empty lines, lists and code would be
- * lost.
+ * Reads the HTML that other programs copy as the blocks that its reader saw. The engine would leave out what has no place
+ * in a page.
  */
 export const ForeignPaste = Extension.create({
   name: 'foreignPaste',
@@ -28,7 +26,7 @@ export const ForeignPaste = Extension.create({
     new Plugin({
       key: new PluginKey('foreignPaste'),
       props: {
-        transformPastedHTML: readForeignBlocks,
+        transformPastedHTML: readForeignHtml,
         handleDOMEvents: {
           paste(view, event) {
             // Code editors copy HTML in which indents and empty lines are only drawn. Their plain text is used instead.
@@ -57,17 +55,23 @@ function pasteCode({ state, dispatch }: EditorView, text: string, description: s
   return true
 }
 
-/** What was copied in this editor needs no repair. */
-export function readForeignBlocks(html: string): string {
-  if (copiedHere.test(html)) return html
-  const given = html.replace(drawnBlank, ' ')
-  if (looseCells.test(given) || !/<(?:li|pre|code|br)\b|\bmso-list:|<math\b|white-space:\s*pre/i.test(given))
-    return given
-  const { body } = new DOMParser().parseFromString(given, 'text/html')
-  readForeignFormulas(body)
-  readForeignCode(body)
-  readForeignLists(body)
-  partLists(body)
-  readForeignLines(body)
-  return body.innerHTML
+/** What was copied in velnor needs no reading. */
+export function readForeignHtml(html: string): string {
+  if (html.includes(ownCopy)) return html
+  const whole = looseCells.test(html) ? `<table>${html}</table>` : html
+  const page = new DOMParser().parseFromString(whole, 'text/html')
+  writeStylesOut(page)
+  for (const mark of page.querySelectorAll('br.Apple-interchange-newline')) mark.remove()
+  readForeignFormulas(page.body)
+  joinDrawnCode(page.body)
+  joinDrawnLists(page.body)
+
+  const blocks = readShownBlocks(page.body)
+  // The end of the last line begins no other.
+  if (blocks.length > 1 && blocks.at(-1)!.matches('p:empty')) blocks.pop()
+  const shown = page.createElement('div')
+  // The blanks that are left are meant.
+  shown.style.whiteSpace = 'pre-wrap'
+  shown.append(...blocks)
+  return shown.outerHTML
 }

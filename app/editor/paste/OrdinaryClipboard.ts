@@ -5,6 +5,7 @@ import { nameOf } from '@/entities/page/plainPageWords'
 import { writePageHtml } from '@/shared/pageHtml'
 import { storedForm, toOrdinaryHtml } from '@/shared/pageHtml/ordinaryHtml'
 import { useImageStore } from '@/store'
+import { ownCopy } from './pasting'
 import { readSelectedPictures } from './readSelectedPictures'
 
 /**
@@ -22,7 +23,9 @@ export const OrdinaryClipboard = Extension.create({
         const html = writePageHtml(schema.nodes.doc!.create(null, fragment))
         const addressOf = (element: string, id: string) =>
           element === 'image-component' ? pictures.get(id) : undefined
-        return parse(toOrdinaryHtml(html, { nameOf, addressOf, keepsStored: true }))
+        const copied = parse(toOrdinaryHtml(html, { nameOf, addressOf, keepsStored: true }))
+        copied.firstElementChild?.setAttribute(ownCopy, '')
+        return copied
       },
     }
     return [

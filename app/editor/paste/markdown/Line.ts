@@ -7,11 +7,20 @@ import type { Fragment, Node, Schema } from '@tiptap/pm/model'
 export interface Line {
   text: string
   content: Fragment
+  /** It begins like an item of a list, and is none: see `findOtherNumbers`. */
+  isText?: true
 }
 
 export const taskPattern = /^\s?\[([ xX]?)\]\s/
 /** "1986. Then" is no item: a sentence ended with that year. */
-export const listItemPattern = /^([ \t]*)(?:[-*+]|\d{1,3}[.)])\s/
+const listItemPattern = /^([ \t]*)(?:[-*+]|\d{1,3}[.)])\s/
+
+/** What stands before the words of an item, and the blanks before that. */
+export function readMarker({ text, isText }: Line): { marker: string; indent: number; number: number | null } | null {
+  const [marker, indent = ''] = (!isText && listItemPattern.exec(text)) || []
+  if (marker === undefined) return null
+  return { marker, indent: indent.length, number: /\d/.test(marker) ? parseInt(marker, 10) : null }
+}
 
 export function readTaskLine({ text, content }: Line, { nodes }: Schema): Node | null {
   const box = taskPattern.exec(text)

@@ -1,7 +1,8 @@
 import { Extension } from '@tiptap/core'
 import { Fragment, Slice, type Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey, Selection, type Transaction } from '@tiptap/pm/state'
-import { copiedHere, leaveToEngine } from '../pasting'
+import { leaveToEngine } from '../pasting'
+import { isWritten } from './isWritten'
 import { readMarkdownLines } from './readMarkdownLines'
 import { toParagraphs } from './toParagraphs'
 
@@ -13,7 +14,7 @@ export const MarkdownPaste = Extension.create({
   name: 'markdownPaste',
 
   addProseMirrorPlugins() {
-    let isFromEditor = false
+    let isRead = true
     return [
       new Plugin({
         key: new PluginKey('markdownPaste'),
@@ -27,16 +28,16 @@ export const MarkdownPaste = Extension.create({
           },
           handleDOMEvents: {
             paste: (_view, { clipboardData }) => {
-              isFromEditor = copiedHere.test(clipboardData?.getData('text/html') ?? '')
+              isRead = isWritten(clipboardData)
             },
             drop: (view, { dataTransfer }) => {
-              isFromEditor = view.dragging !== null || copiedHere.test(dataTransfer?.getData('text/html') ?? '')
+              isRead = view.dragging === null && isWritten(dataTransfer)
             },
           },
         },
         appendTransaction([first], before, { doc, tr }) {
           const event: unknown = first?.getMeta('uiEvent')
-          if ((event !== 'paste' && event !== 'drop') || isFromEditor) return null
+          if ((event !== 'paste' && event !== 'drop') || !isRead) return null
           const start = before.doc.content.findDiffStart(doc.content)
           const end = before.doc.content.findDiffEnd(doc.content)
           if (start === null || !end) return null

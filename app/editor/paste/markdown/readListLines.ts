@@ -1,5 +1,5 @@
 import { Fragment, type Node, type Schema } from '@tiptap/pm/model'
-import { listItemPattern, readTaskLine, type Line } from './Line'
+import { readMarker, readTaskLine, type Line } from './Line'
 
 interface List {
   indent: number
@@ -21,27 +21,31 @@ interface Item {
 export function readListLines(lines: readonly Line[], schema: Schema): Node {
   const open: List[] = []
   for (const line of lines) {
-    const marker = listItemPattern.exec(line.text)
+    const marker = readMarker(line)
     if (marker) addItem(open, marker, line)
     else open.at(-1)!.items.at(-1)!.lines.push(withoutIndent(line))
   }
   return toNode(open[0]!, schema)
 }
 
-function addItem(open: List[], [marker, space = '']: RegExpExecArray, { text, content }: Line): void {
+function addItem(
+  open: List[],
+  { marker, indent, number }: NonNullable<ReturnType<typeof readMarker>>,
+  { text, content }: Line,
+): void {
   const line = { text: text.slice(marker.length), content: content.cut(marker.length) }
   const item: Item = { lines: [line], lists: [] }
-  const isOrdered = /\d/.test(marker)
-  while (open.length > 1 && space.length < open.at(-1)!.indent) open.pop()
-  const isBeside = open.length > 1 && space.length <= open.at(-1)!.indent && open.at(-1)!.isOrdered !== isOrdered
+  const isOrdered = number !== null
+  while (open.length > 1 && indent < open.at(-1)!.indent) open.pop()
+  const isBeside = open.length > 1 && indent <= open.at(-1)!.indent && open.at(-1)!.isOrdered !== isOrdered
   if (isBeside) open.pop()
 
   const list = open.at(-1)
-  if (list && !isBeside && space.length <= list.indent) {
+  if (list && !isBeside && indent <= list.indent) {
     list.items.push(item)
     return
   }
-  const nested: List = { indent: space.length, isOrdered, start: parseInt(marker), items: [item] }
+  const nested: List = { indent, isOrdered, start: number ?? 1, items: [item] }
   list?.items.at(-1)!.lists.push(nested)
   open.push(nested)
 }

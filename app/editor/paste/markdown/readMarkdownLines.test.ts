@@ -28,7 +28,7 @@ test.each([
   { text: '- a\n  goes on\n- [x] b\nc', html: `<ul><li><p>a goes on</p></li><li>${task('b', true)}</li></ul><p>c</p>` },
   {
     text: '1. a\nplain\n2. b\n# c\n3. d',
-    html: '<ol><li><p>a plain</p></li><li><p>b</p></li></ol><h1>c</h1><ol start="3"><li><p>d</p></li></ol>',
+    html: '<ol><li><p>a</p></li></ol><p>plain</p><ol start="2"><li><p>b</p></li></ol><h1>c</h1><ol start="3"><li><p>d</p></li></ol>',
   },
   { text: '[ ] a\n[X] b\n[c] d', html: `${task('a')}${task('b', true)}<p>[c] d</p>` },
   { text: '```js\n- a\n\n# b\n```\nc', html: '<pre><code class="language-js">- a\n\n# b</code></pre><p>c</p>' },
@@ -44,7 +44,19 @@ test.each([
       '<block-katex-component expression="a&#10;&#10;b"></block-katex-component><p>c</p>' +
       '<block-katex-component expression="d"></block-katex-component><p>$5</p>',
   },
-  { text: '> a\nb\n\n>c', html: '<blockquote><p>a</p><p>b</p></blockquote><p>&gt;c</p>' },
+  {
+    text: '> a\nb\n>\n> c\n\n>d',
+    html: '<blockquote><p>a</p></blockquote><p>b</p><blockquote><p></p><p>c</p></blockquote><p>&gt;d</p>',
+  },
+  {
+    text: '- 3. a\n- b\n  1. c\n  5. d\n- e\n\n1. f\n1. g\n\n1. h\n2. i',
+    html:
+      '<ul><li><p>3. a</p></li><li><p>b</p></li></ul><p>  1. c</p><p>  5. d</p><ul><li><p>e</p></li></ul>' +
+      '<ol><li><p>f</p></li><li><p>g</p></li></ol><ol><li><p>h</p></li><li><p>i</p></li></ol>',
+  },
+  { text: '3. a\n12. b\n24. c', html: null },
+  { text: '3. a\n\n12. b', html: null },
+  { text: '1. a\n1. b\n2. c', html: null },
   {
     text: '* a\n1. b\n   - c\n   2. d',
     html: '<ul><li><p>a</p></li></ul><ol><li><p>b</p><ul><li><p>c</p></li></ul><ol start="2"><li><p>d</p></li></ol></li></ol>',

@@ -2,7 +2,8 @@ import type { Node, Schema } from '@tiptap/pm/model'
 import { MOST_ELEMENTS } from '@/shared/pageHtml/isTooLargeToDraw'
 import { readFormulaLines } from '@/shared/pageHtml/patterns'
 import { languageOf } from '../../embeds/code/languageOf'
-import { listItemPattern, readTaskLine, taskPattern, type Line } from './Line'
+import { readMarker, readTaskLine, taskPattern, type Line } from './Line'
+import { markOtherNumbers } from './markOtherNumbers'
 import { readListLines } from './readListLines'
 import { countTableLines, readTableLines } from './readTableLines'
 
@@ -16,7 +17,7 @@ type Reader = (lines: readonly Line[], at: number, schema: Schema) => ReadBlock 
 
 const headingPattern = /^ {0,3}(#{1,6})(?:\s+|$)/
 const rulePattern = /^ {0,3}(?:-{3,}|\*{3,}|_{3,})$/
-const quotePattern = /^ {0,3}>\s/
+const quotePattern = /^ {0,3}>(?:\s|$)/
 const fencePattern = /^([ \t]*)(`{3,}(?=[^`]*$)|~{3,})[ \t]*(\S*)/
 /** Lines that end a list even without an empty line before them. */
 const otherBlocks = [headingPattern, rulePattern, quotePattern, taskPattern]
@@ -35,6 +36,7 @@ export function readMarkdownLines(paragraphs: readonly Node[], schema: Schema): 
     text: content.textBetween(0, content.size, '', '\uFFFC'),
     content,
   }))
+  markOtherNumbers(lines)
   const blocks: Node[] = []
   let isMarkdown = false
   for (let at = 0; at < lines.length;) {
@@ -116,7 +118,7 @@ const readHeading: Reader = (lines, at, { nodes }) => {
 function isPlainText(line: Line | undefined): boolean {
   return (
     Boolean(line?.text.trim()) &&
-    !isInList(line!.text) &&
+    !isInList(line!) &&
     ![...otherBlocks, ...indentedBlocks].some(pattern => pattern.test(line!.text))
   )
 }
@@ -124,37 +126,30 @@ function isPlainText(line: Line | undefined): boolean {
 const readRule: Reader = (lines, at, { nodes }) =>
   rulePattern.test(lines[at]!.text) ? { blocks: [nodes.horizontalRule!.create()], count: 1 } : null
 
-/** A quote. It continues up to the next empty line, even if further lines lack the ">". */
+/** A quote: each of its lines begins with ">". Answers stand between them. */
 const readQuote: Reader = (lines, at, { nodes }) => {
-  if (!quotePattern.test(lines[at]!.text)) return null
-  const end = findLine(lines, at, line => !line.text.trim())
-  const quoted = lines.slice(at, end)
-  const paragraphs = quoted.map(({ text, content }) => {
-    return nodes.paragraph!.create(null, content.cut(/^ {0,3}>\s?/.exec(text)?.[0].length ?? 0))
+  const end = findLine(lines, at, ({ text }) => !quotePattern.test(text))
+  if (end === at) return null
+  const paragraphs = lines.slice(at, end).map(({ text, content }) => {
+    return nodes.paragraph!.create(null, content.cut(quotePattern.exec(text)![0].length))
   })
-  return { blocks: [nodes.blockquote!.create(null, paragraphs)], count: quoted.length }
+  return { blocks: [nodes.blockquote!.create(null, paragraphs)], count: end - at }
 }
 
-/**
- * A list. It ends with the last line that is an item or is indented. A plain line in between belongs to the item above.
- */
+/** A list. All its lines are items, or are indented and belong to the item above. */
 const readList: Reader = (lines, at, schema) => {
-  const [first, indent] = listItemPattern.exec(lines[at]!.text) ?? []
-  if (first === undefined) return null
-  const otherKind = /\d/.test(first) ? /^([ \t]*)[-*+]\s/ : /^([ \t]*)\d{1,9}[.)]\s/
-  let count = 1
-  for (let next = at + 1; next < lines.length; next++) {
-    const { text } = lines[next]!
-    if (indentedBlocks.some(pattern => pattern.test(text))) break
-    if (Number(otherKind.exec(text)?.[1]!.length) <= indent!.length) break
-    if (isInList(text)) count = next - at + 1
-    else if (!text.trim() || otherBlocks.some(pattern => pattern.test(text))) break
-  }
-  return { blocks: [readListLines(lines.slice(at, at + count), schema)], count }
+  const first = readMarker(lines[at]!)
+  if (!first) return null
+  const end = findLine(lines, at + 1, line => {
+    const item = readMarker(line)
+    const isOtherList = item && (item.number === null) !== (first.number === null) && item.indent <= first.indent
+    return isOtherList || !isInList(line) || indentedBlocks.some(pattern => pattern.test(line.text))
+  })
+  return { blocks: [readListLines(lines.slice(at, end), schema)], count: end - at }
 }
 
-function isInList(text: string): boolean {
-  return listItemPattern.test(text) || /^\s+\S/.test(text)
+function isInList(line: Line): boolean {
+  return !line.isText && (readMarker(line) !== null || /^\s+\S/.test(line.text))
 }
 
 const readTask: Reader = (lines, at, schema) => {
