@@ -8,6 +8,9 @@ export interface Around {
   line: 'p' | `h${number}`
 }
 
+/** Reads what an element shows, or only some of its nodes. */
+export type ReadShown = (parent: Element, around: Around, nodes?: Iterable<Node>) => Element[]
+
 /** Collects the lines and blocks that stand below each other, as a browser shows them. */
 export class ShownLines {
   readonly blocks: Element[] = []

@@ -53,10 +53,10 @@ function readElement(element: HTMLElement, lines: ShownLines, around: Around): v
     case 'ol':
     case 'menu':
     case 'dir':
-      lines.addBlock(...readShownList(element, within))
+      lines.addBlock(...readShownList(element, within, readShownBlocks))
       break
     case 'table':
-      lines.addBlock(...readShownTable(element as HTMLTableElement, within))
+      lines.addBlock(...readShownTable(element as HTMLTableElement, within, readShownBlocks))
       break
     case 'blockquote':
       readQuote(element, lines, within)

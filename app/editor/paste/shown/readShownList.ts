@@ -1,7 +1,6 @@
 import { TASK_NODE } from '@/shared/pageHtml'
 import { spacingOf } from './displayOf'
-import { readShownBlocks } from './readShownBlocks'
-import type { Around } from './ShownLines'
+import type { Around, ReadShown } from './ShownLines'
 
 const boxes = 'input[type="checkbox"], [aria-roledescription="checkbox"], .checkbox:empty'
 const storedTask = `:scope > [data-type="${TASK_NODE}"]`
@@ -18,10 +17,10 @@ interface Item {
  * A list, divided where something stands between two items that can't be within one. The numbers go on behind it. Where
  * they don't count on by one, or are letters, the items become lines that begin with what their reader saw.
  */
-export function readShownList(list: HTMLElement, around: Around): Element[] {
+export function readShownList(list: HTMLElement, around: Around, read: ReadShown): Element[] {
   const page = list.ownerDocument
   const isOrdered = list.localName === 'ol'
-  const items = readItems(list, around)
+  const items = readItems(list, around, read)
   const first = items[0]?.number ?? 0
   const isCounted = first >= 0 && items.every(({ number }, at) => number === first + at)
   const hasLetters = /^a$/i.test(list.getAttribute('type') ?? '')
@@ -62,7 +61,7 @@ function lettersOf(number: number): string {
   return (before ? lettersOf(before) : '') + String.fromCharCode(97 + ((number - 1) % 26))
 }
 
-function readItems(list: HTMLElement, around: Around): Item[] {
+function readItems(list: HTMLElement, around: Around, read: ReadShown): Item[] {
   const step = list.hasAttribute('reversed') ? -1 : 1
   const count = [...list.children].filter(isItem).length
   let number = readNumber(list, 'start') ?? (step < 0 ? count : 1)
@@ -71,13 +70,13 @@ function readItems(list: HTMLElement, around: Around): Item[] {
     const last = items.at(-1)
     if (isItem(node)) {
       number = readNumber(node, 'value') ?? number
-      const item = readItem(node, around, number)
+      const item = readItem(node, around, number, read)
       // Some lists have an item of its own for the list below a line.
       if (last && list.localName !== 'ol' && !item.line && isList(item.behind[0])) setBelow(last, item.behind)
       else items.push(item)
       number += step
     } else {
-      const blocks = readShownBlocks(list, around, [node])
+      const blocks = read(list, around, [node])
       if (last) setBelow(last, blocks)
       else if (blocks.length) items.push({ number, line: null, nested: [], behind: blocks })
     }
@@ -85,15 +84,15 @@ function readItems(list: HTMLElement, around: Around): Item[] {
   return items
 }
 
-function readItem(item: HTMLElement, around: Around, number: number): Item {
+function readItem(item: HTMLElement, around: Around, number: number, read: ReadShown): Item {
   const task = readTask(item)
-  const blocks = readShownBlocks(item, { ...around, spacing: spacingOf(item, around.spacing), line: 'p' })
+  const blocks = read(item, { ...around, spacing: spacingOf(item, around.spacing), line: 'p' })
   const first = /^(?:p|h\d)$/.test(blocks[0]?.localName ?? '') ? blocks.shift()! : null
   const line = task ?? (first && item.ownerDocument.createElement('p'))
   line?.append(...(first?.childNodes ?? []))
-  const read: Item = { number, line, nested: [], behind: [] }
-  setBelow(read, blocks)
-  return read
+  const shown: Item = { number, line, nested: [], behind: [] }
+  setBelow(shown, blocks)
+  return shown
 }
 
 /** The empty task that holds the words of an item with a box. */
