@@ -2,7 +2,7 @@ import { isToday } from 'date-fns'
 import type { AppServices } from '@/services'
 import { failureTexts } from '@/shared/assistant/failureTexts'
 import { AssistantOperation, ServiceKey } from '@/shared/constants'
-import { useAppSettingsStore, useVaultSettingsStore, useVaultStore } from '@/store'
+import { isVaultBeingRead, useAppSettingsStore, useVaultSettingsStore, useVaultStore } from '@/store'
 import type { TrackingActionSource } from '@/tracking'
 
 /** Requests to the assistant, and the count of those of the day. */
@@ -70,7 +70,7 @@ export class AssistantUtils {
 
   /** The answer arrives through the events of the chat. */
   askAssistant(message: string, vaultId: string, chatId: string): void {
-    const request = { vaultId, chatId, message }
+    const request = { vaultId, chatId, message, isReading: isVaultBeingRead() }
     this.services.serviceRegistry.emit(ServiceKey.ASSISTANT, AssistantOperation.ASK_ASSISTANT, request)
   }
 

@@ -1,6 +1,7 @@
 import { Readable } from 'node:stream'
 import { z } from 'zod'
 import { BUILT_IN_CHAT_PATH } from '@/shared/assistant/chatService'
+import { LONGEST_ANSWER } from '@/shared/assistant/limits'
 import type { Backend } from '../Backend'
 import { read, Refusal } from '../http/Refusal'
 import { DailyUsage } from './DailyUsage'
@@ -12,7 +13,6 @@ const question = z.object({
   tool_choice: z.enum(['auto', 'none']).optional(),
 })
 const LONGEST_ANSWER_TOKENS = 4096
-const LONGEST_ANSWER_MILLISECONDS = 5 * 60_000
 
 /** The built-in access to the chat service. The key stays here, and nothing of a chat is kept. */
 export function assistantRoutes({ server, settings, storage }: Backend): void {
@@ -41,7 +41,7 @@ export function assistantRoutes({ server, settings, storage }: Backend): void {
       method: 'POST',
       headers: { Authorization: `Bearer ${settings.chatKey}`, 'Content-Type': 'application/json' },
       body: JSON.stringify({ ...asked, model, stream: true, max_completion_tokens: LONGEST_ANSWER_TOKENS }),
-      signal: AbortSignal.any([signal, AbortSignal.timeout(LONGEST_ANSWER_MILLISECONDS)]),
+      signal: AbortSignal.any([signal, AbortSignal.timeout(LONGEST_ANSWER)]),
     })
   }
 }

@@ -2,13 +2,18 @@ import { once } from 'node:events'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { json } from 'node:stream/consumers'
+import { setTimeout } from 'node:timers/promises'
 import type { ChatCompletionChunk, ChatCompletionCreateParamsStreaming } from 'openai/resources'
 
 type Choice = ChatCompletionChunk.Choice
 
-/** What the model does, in turn: it says a piece, calls a tool, waits for the test, or fails. */
+/** What the model does, in turn: it says a piece, thinks for some milliseconds, calls a tool, waits for the test, or fails. */
 export type ChatStep =
-  string | { tool: string; args: object } | Promise<unknown> | { fault: 'stall' | 'cut' | 'error' | 'limit' }
+  | string
+  | { thinks: number }
+  | { tool: string; args: object }
+  | Promise<unknown>
+  | { fault: 'stall' | 'cut' | 'error' | 'limit' }
 
 export interface ChatRequest extends ChatCompletionCreateParamsStreaming {
   /** Whether its connection has ended. */
@@ -63,7 +68,12 @@ async function stream(response: ServerResponse, steps: ChatStep[]): Promise<unkn
   for (const step of steps) {
     if (typeof step === 'string') sendDelta({ content: step })
     else if (step instanceof Promise) await step
-    else if ('tool' in step) {
+    else if ('thinks' in step) {
+      for (let left = step.thinks; left > 0; left -= 200) {
+        response.write(': still there\n\n')
+        await setTimeout(200)
+      }
+    } else if ('tool' in step) {
       sendDelta({ tool_calls: [{ index, id: `call-${index}`, type: 'function', function: { name: step.tool } }] })
       for (const piece of JSON.stringify(step.args).match(/.{1,7}/g) ?? []) {
         sendDelta({ tool_calls: [{ index, function: { arguments: piece } }] })

@@ -38,9 +38,9 @@ class Surroundings extends WorkerService {
   }
 
   /** Answers all that was said. */
-  async run(operation = 'assistant ask assistant'): Promise<string> {
+  async run(operation = 'assistant ask assistant', isReading = false): Promise<string> {
     this.told.length = 0
-    this.emit('assistant', operation, { vaultId: 'v', chatId: 'chat', message: 'Well?' })
+    this.emit('assistant', operation, { vaultId: 'v', chatId: 'chat', message: 'Well?', isReading })
     await expect.poll(() => this.told.at(-1)?.type, patiently).toBe('end')
     return this.told.map(({ type, content }) => (type === 'content' ? content : '')).join('')
   }
@@ -119,12 +119,22 @@ test.each<{ name: string; steps?: ChatStep[][]; given?: Partial<Surroundings>; s
 test('a summary comes whole, or not at all', async () => {
   around.channel.port1.close()
   around = new Surroundings(1500)
-  chat.answers.push(['Wh', 'ole <b>\n\n', 'answer'], ['Half', { fault: 'stall' }])
+  chat.answers.push([{ thinks: 3000 }, 'Wh', 'ole <b>\n\n', 'answer'], ['Half', { fault: 'stall' }])
   expect(await around.run('assistant generate summary')).toBe('<p>Whole &lt;b&gt;</p><p>answer</p>')
   expect(around.told.map(({ type }) => type)).toEqual(['content', 'end'])
   expect(await around.run('assistant generate summary')).toBe('')
   expect(around.told.at(-1)).toEqual({ type: 'end', content: { failure: failureTexts.stalled } })
   expect(chat.requests[0]).not.toHaveProperty('tools')
+})
+
+test('while the vault is still being read, the model hears of it', async () => {
+  const args = { properties_match: { status: { value: 'open' } } }
+  chat.answers.push([lookUp], ['Nothing.'], [{ tool: 'get_relevant_content', args }], ['Nothing.'])
+  await around.run('assistant ask assistant', true)
+  await around.run('assistant ask assistant', true)
+  for (const at of [1, 3]) {
+    expect(chat.requests[at]!.messages.at(-1)!.content).toContain('"isVaultStillBeingRead":true')
+  }
 })
 
 test.each([{ assistantEnabled: false }, { access: null }])('with %o nothing is sent', async given => {

@@ -45,7 +45,7 @@ export class AssistantWorkerService extends WorkerService {
     try {
       const { createAssistantRun } = await import('./runs/createAssistantRun')
       const { config, history, patience } = this
-      const context = { ...this.getCommsFunctions(), config, patience }
+      const context = { ...this.getCommsFunctions(), config, patience, isReading: request.isReading === true }
       return await createAssistantRun(context, kind, history).run(request, cancellation.signal)
     } finally {
       this.running.delete(request.chatId)

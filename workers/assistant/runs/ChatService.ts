@@ -2,6 +2,7 @@ import { APIConnectionError, APIError, OpenAI } from 'openai'
 import type { ChatCompletionCreateParamsStreaming as Question } from 'openai/resources'
 import { BUILT_IN_CHAT_PATH, chatServiceOf } from '@/shared/assistant/chatService'
 import { failureTexts } from '@/shared/assistant/failureTexts'
+import { LONGEST_ANSWER } from '@/shared/assistant/limits'
 import { firstText } from '@/shared/assistant/VaultItem'
 import type { AssistantAccess } from '@/shared/bus/requests/assistant'
 import { IntegrationType } from '@/shared/constants'
@@ -44,6 +45,7 @@ export class ChatService {
     const { baseUrl, chatService = chatServiceOf({}) } = this.context.config
     const baseURL = this.isBuiltIn ? baseUrl + BUILT_IN_CHAT_PATH : chatService.url
     const silence = watchSilence(this.context.patience)
+    const latest = AbortSignal.timeout(LONGEST_ANSWER)
     const ask = () =>
       new OpenAI({
         baseURL,
@@ -51,9 +53,10 @@ export class ChatService {
         maxRetries: 0,
         logLevel: 'off',
         dangerouslyAllowBrowser: true,
+        fetch: async (address, request) => noteBytes(await fetch(address, request), silence.restart),
       }).chat.completions.create(
         { ...question, model: chatService.model, stream: true },
-        { signal: AbortSignal.any([signal, silence.signal]) },
+        { signal: AbortSignal.any([signal, silence.signal, latest]) },
       )
 
     try {
@@ -61,12 +64,12 @@ export class ChatService {
         if (await this.renewToken(error)) return ask()
         throw error
       })
-      const answer = await readAnswer(chunks, onPiece, silence.restart)
+      const answer = await readAnswer(chunks, onPiece)
       if (!answer) throw new ChatFailure(failureTexts.stalled)
       if (answer.isCut) throw new ChatFailure(failureTexts.cut)
       return answer
     } catch (error) {
-      throw new ChatFailure(silence.signal.aborted ? failureTexts.stalled : this.describe(error))
+      throw new ChatFailure(silence.signal.aborted || latest.aborted ? failureTexts.stalled : this.describe(error))
     } finally {
       silence.stop()
     }
@@ -110,6 +113,18 @@ async function readAccess(context: AssistantContext, vaultId: string): Promise<A
 
 function statusOf(error: unknown): number {
   return error instanceof APIError ? Number(error.status) : 0
+}
+
+/** While a model thinks, its service sends signs of life that are no part of the answer. */
+function noteBytes(response: Response, onBytes: () => void): Response {
+  onBytes()
+  const noted = new TransformStream<Uint8Array, Uint8Array>({
+    transform(bytes, stream) {
+      onBytes()
+      stream.enqueue(bytes)
+    },
+  })
+  return new Response(response.body?.pipeThrough(noted), response)
 }
 
 /** Its signal is aborted when `restart` has not been called for this long. */

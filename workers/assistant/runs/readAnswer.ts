@@ -13,7 +13,6 @@ export type PieceListener = (piece: string, isFirst: boolean) => void
 export async function readAnswer(
   chunks: AsyncIterable<ChatCompletionChunk>,
   onPiece: PieceListener,
-  onChunk: () => void,
 ): Promise<Answer | null> {
   const toolCalls = new Map<number, ToolCall>()
   let content = ''
@@ -21,7 +20,6 @@ export async function readAnswer(
   let isCut = false
 
   for await (const { choices } of chunks) {
-    onChunk()
     // Some chunks only tell about usage or filters.
     const { delta, finish_reason: reason } = choices?.[0] ?? {}
     if (reason) isFinished = true

@@ -12,26 +12,32 @@ const callerContext = 'tools/content getRelevantEntities'
 const pageKinds: SearchIndex[] = [SearchIndex.DOCUMENT, SearchIndex.MY_DAY]
 const itemKinds: SearchIndex[] = [SearchIndex.JIRA_ISSUE, SearchIndex.INTEGRATION_DATA]
 
+interface Findings {
+  found: VaultItem[]
+  /** More may be found in a moment. */
+  isIndexing?: boolean
+}
+
 /** Finds records by their words, their properties, or both. */
 export function relevantContentTool(context: AssistantContext): Tool {
-  async function findByWords(vaultId: string, text: string, filters: PropertyFilter[]): Promise<VaultItem[]> {
+  async function findByWords(vaultId: string, text: string, filters: PropertyFilter[]): Promise<Findings> {
     const myself = asksForMyself(filters)
       ? await context.invoke('database', 'database get integration myself', { vaultId })
       : {}
-    const found = await getRelevantEntities(vaultId, text)
+    const { found, isIndexing } = await getRelevantEntities(vaultId, text)
     const resolved = await resolveJiraIssues(found, ids => listByIds(vaultId, 'integrationsData', ids))
-    return filterByProperties(resolved, filters, myself)
+    return { found: filterByProperties(resolved, filters, myself), isIndexing }
   }
 
-  async function findByProperties(vaultId: string, propertiesMatch: PropertyFilter[]): Promise<VaultItem[]> {
+  async function findByProperties(vaultId: string, propertiesMatch: PropertyFilter[]): Promise<Findings> {
     const payload = { vaultId, propertiesMatch }
     const items = await context.invoke('database', 'database get relevant content', { payload })
-    return Array.isArray(items) ? items : []
+    return { found: Array.isArray(items) ? items : [] }
   }
 
   /** Answers the best matches first. */
-  async function getRelevantEntities(vaultId: string, query: string): Promise<VaultItem[]> {
-    const { documents: hits } = await context.invoke('searchService', 'search query', {
+  async function getRelevantEntities(vaultId: string, query: string): Promise<Findings> {
+    const { documents: hits, isIndexing } = await context.invoke('searchService', 'search query', {
       query,
       options: {
         fields: ['title', 'content'],
@@ -52,11 +58,12 @@ export function relevantContentTool(context: AssistantContext): Tool {
       listByIds(vaultId, 'googleCalendarEvents', eventIds),
     ])
     const scores = new Map(hits.map(({ id, score }) => [id, score]))
-    return [
+    const found = [
       ...pages.map((page): VaultItem => ({ ...page, dbTableName: 'documents' })),
       ...items.map((item): VaultItem => ({ ...item, dbTableName: 'integrationData' })),
       ...events.flat().map((event): VaultItem => ({ ...event, dbTableName: 'events' })),
     ].sort((first, second) => (scores.get(second.id) ?? 0) - (scores.get(first.id) ?? 0))
+    return { found, isIndexing }
   }
 
   async function listByIds(vaultId: string, table: string, ids: string[]): Promise<{ id: string }[]> {
@@ -69,10 +76,15 @@ export function relevantContentTool(context: AssistantContext): Tool {
   return async (vaultId, { content_match: words, properties_match: properties }) => {
     const filters = listFilters(properties)
     const text = typeof words === 'string' ? words.replaceAll(',', ' ') : ''
-    const found = text.trim() ? await findByWords(vaultId, text, filters) : await findByProperties(vaultId, filters)
+    const findings = text.trim() ? findByWords(vaultId, text, filters) : findByProperties(vaultId, filters)
+    const { found, isIndexing } = await findings
     const provided = found.slice(0, PROVIDED_RESULTS)
     return {
-      metadata: { totalResultsCount: found.length, providedResultsCount: provided.length },
+      metadata: {
+        totalResultsCount: found.length,
+        providedResultsCount: provided.length,
+        ...((context.isReading || isIndexing) && { isVaultStillBeingRead: true }),
+      },
       content: buildContentItems(provided, text),
       ids: provided.map(({ id }) => id),
     }

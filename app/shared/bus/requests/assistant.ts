@@ -40,6 +40,8 @@ export interface RunRequest {
   vaultId: string
   chatId: string
   message: string
+  /** The window is still reading the vault, and not everything can be found yet. */
+  isReading?: boolean
 }
 
 interface Indexed {
