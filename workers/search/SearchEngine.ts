@@ -95,7 +95,7 @@ export class SearchEngine {
     const query = text.slice(0, LONGEST_QUERY)
     const preparedQuery = prepareQuery(query, options)
     const queryOptions = prepareQueryOptions(preparedQuery, options, this.dynamicBoosts(), this.folders)
-    const results = this.records.search(preparedQuery.query, queryOptions)
+    const { results, total } = this.records.search(preparedQuery.query, queryOptions)
 
     const day = createDailyDocIfNeeded(preparedQuery, options, results)
     const room = day && options.limit ? options.limit - 1 : results.length
@@ -103,7 +103,8 @@ export class SearchEngine {
     const isIndexing = this.loadingBatches > 0 || (queryOptions.fields.includes('content') && this.records.awaitsTexts)
     // The day comes first. Only a page that has exactly this name, such as "Tomorrow", comes before it.
     const dayPlace = results[0]?.isNamed && results[0].entry.searchIndexType === SearchIndex.DOCUMENT ? 1 : 0
-    return { documents: day ? hits.toSpliced(dayPlace, 0, day) : hits, queriedAt, isIndexing }
+    const documents = day ? hits.toSpliced(dayPlace, 0, day) : hits
+    return { documents, total: total + documents.length - hits.length, queriedAt, isIndexing }
   }
 
   indexInteraction(page: Document): void {

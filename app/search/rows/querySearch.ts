@@ -1,7 +1,7 @@
 import type { AppServices } from '@/services'
 import type { QueryOptions } from '@/shared/bus/requests/search'
 import { SearchIndex, SearchOperation, ServiceKey } from '@/shared/constants'
-import { useAppSettingsStore, useDocumentStore, useEventStore, useVaultStore } from '@/store'
+import { isVaultBeingRead, useAppSettingsStore, useDocumentStore, useEventStore, useVaultStore } from '@/store'
 import { sortResults } from './sortResults'
 import type { FoundRows } from './useSearchRows'
 
@@ -16,8 +16,7 @@ export async function querySearch(
   options: Partial<QueryOptions>,
   callerContext: string,
 ): Promise<FoundRows> {
-  const vaults = useVaultStore()
-  const vault = vaults.active
+  const vault = useVaultStore().active
   // At a start, the search is there before the vault is.
   if (!vault) return { rows: [], isIndexing: true }
   const documents = useDocumentStore()
@@ -37,8 +36,12 @@ export async function querySearch(
   const { isHidden } = useEventStore()
   const hits = (response?.documents ?? []).filter(hit => hit.searchIndexType !== SearchIndex.EVENT || !isHidden(hit.id))
   const rows = sortResults(hits, commandManager.getAvailableCommands())
-  const isReading = !documents.isLoaded || vaults.loadingProgress !== null
-  return { rows, isIndexing: response?.isIndexing || isReading || hasNews }
+  const isCut = response && response.total > response.documents.length
+  return {
+    rows,
+    isIndexing: response?.isIndexing || isVaultBeingRead() || hasNews,
+    ...(isCut && { total: response.total }),
+  }
 }
 
 /**

@@ -6,6 +6,8 @@ export interface FoundRows {
   rows: SearchRow[]
   /** More may be found in a moment. */
   isIndexing?: boolean
+  /** How many were found, where not all of them are listed. */
+  total?: number
 }
 
 const INDEXING_PAUSE = 400
@@ -20,6 +22,7 @@ export function useSearchRows(find: () => Promise<FoundRows>) {
   const results = shallowRef<SearchRow[]>([])
   const selectedIndex = shallowRef(0)
   const isIndexing = shallowRef(false)
+  const total = shallowRef<number>()
   let running: Promise<void> | null = null
   let isOutdated = false
   let isDisposed = false
@@ -50,6 +53,7 @@ export function useSearchRows(find: () => Promise<FoundRows>) {
     const place = chosen ? found.rows.findIndex(row => rowKey(row) === rowKey(chosen)) : 0
     selectedIndex.value = Math.max(place, 0)
     results.value = found.rows
+    total.value = found.total
     isIndexing.value = found.isIndexing ?? false
     if (found.isIndexing) repetition = setTimeout(ask, INDEXING_PAUSE)
   }
@@ -76,7 +80,7 @@ export function useSearchRows(find: () => Promise<FoundRows>) {
     isDisposed = true
     clearTimeout(repetition)
   })
-  return { results, selectedIndex, isIndexing, refresh, selectedRow }
+  return { results, total, selectedIndex, isIndexing, refresh, selectedRow }
 }
 
 /** The selection goes round at both ends. */

@@ -133,12 +133,14 @@ export class RecordIndex {
   /**
    * Answers the best results first. A single letter can match every record, so only the best so far are kept in order.
    */
-  search(query: string, options: IndexSearchOptions): RawResult[] {
+  /** The best results, and how many there are in all. */
+  search(query: string, options: IndexSearchOptions): { results: RawResult[]; total: number } {
     const words = splitQuery(query)
     const byWord = words.map(word => this.find(word, options))
     const folders = words.length > 1 ? words.map(options.findFolders) : []
     const best: Candidate[] = []
     let lowestOrder = 0
+    let total = 0
     for (let number = 1; number < this.entries.length; number++) {
       // A query without words, such as "???", can still be a name, so every record is looked at. Otherwise only those
       // that were found are: there can be many thousands.
@@ -148,19 +150,22 @@ export class RecordIndex {
       const score = wordScore * options.dynamicBoost(entry)
       const rank = options.rank(entry)
       const order = rank * RANK_STEP + score
-      if (order <= lowestOrder || (words.length === 0 && rank === NameFit.NONE) || !options.filter(entry)) continue
+      if ((words.length === 0 && rank === NameFit.NONE) || !options.filter(entry)) continue
+      total += 1
+      if (order <= lowestOrder) continue
 
       const result = { entry, score, order }
       best.splice(sortedLastIndexBy(best, result, highestFirst), 0, result)
       if (best.length > options.limit) best.pop()
       if (best.length === options.limit) lowestOrder = best.at(-1)!.order
     }
-    return best.map(({ entry, score, order }) => ({
+    const results = best.map(({ entry, score, order }) => ({
       entry,
       score,
       isNamed: order >= NameFit.SAME * RANK_STEP,
       match: matchOf(entry, byWord),
     }))
+    return { results, total }
   }
 
   /**

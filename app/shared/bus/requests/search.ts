@@ -71,6 +71,8 @@ export interface SearchHit {
 
 export interface SearchResponse {
   documents: SearchHit[]
+  /** How many there are without the limit. */
+  total: number
   /** When the search began, in milliseconds. */
   queriedAt: number
   /** Some of what was searched is not in the index yet: the same query may soon find more. */
