@@ -15,6 +15,8 @@ export interface PlatformFlags {
 /** One slot for each window, empty while it does not exist. */
 export interface AppWindows {
   main: ShellWindow | null
+  /** Settles when the main window, which is just opening, is there. */
+  opening: Promise<void> | null
   quickNote: ShellWindow | null
   loginWindow: ShellWindow | null
 }

@@ -36,7 +36,7 @@ export async function startHost(options: HostOptions): Promise<RunningHost | nul
   openLogFile(join(profile, 'host.log'), config.env !== 'production')
   reportFailuresTo(new CrashReporter({ platform: 'desktop', ...config }))
 
-  const appWindows: AppWindows = { main: null, quickNote: null, loginWindow: null }
+  const appWindows: AppWindows = { main: null, opening: null, quickNote: null, loginWindow: null }
   const lifecycle = new Lifecycle(appWindows)
   let onReady!: (host: Host) => void
   const ready = new Promise<Host>(resolve => (onReady = resolve))

@@ -9,9 +9,15 @@ const log = scopedLogger('windows')
 
 /** Opens the window with the whole application, or shows it when it is there. */
 export async function createMainWindow(host: Host): Promise<void> {
-  const { appWindows, shell, windowState } = host
+  const { appWindows } = host
   if (appWindows.main) return appWindows.main.show()
+  // Somebody may ask for it again while it opens, as by the tray.
+  appWindows.opening ??= openWindow(host).finally(() => (appWindows.opening = null))
+  await appWindows.opening
+}
 
+async function openWindow(host: Host): Promise<void> {
+  const { appWindows, shell, windowState } = host
   const window = await shell.createWindow(windowState.windowOptions)
   appWindows.main = window
   windowState.follow(window)

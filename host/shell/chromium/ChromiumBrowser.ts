@@ -35,9 +35,18 @@ export class ChromiumBrowser {
    * window is prepared.
    */
   readonly openInTurn = createTurns()
-  private onNewPage: (page: BrowserPage) => void = () => {}
+  private onNewPage: ((page: BrowserPage) => void) | null = null
 
-  constructor(private readonly options: LaunchOptions) {}
+  /** `onNewWindow` is called when the browser has taken the keys of a new page for a new window of its own. */
+  constructor(
+    private readonly options: LaunchOptions,
+    private readonly onNewWindow: () => void,
+  ) {}
+
+  /** Whether a service in which the person signs in may have opened windows. */
+  get mayOpenWindows(): boolean {
+    return [...this.windows.values()].some(window => window.mayOpenWindows)
+  }
 
   /** Opens the window that will be wanted first ahead of time: a browser takes longer to start than everything else. */
   expectWindow(address: string, wanted: WindowOptions): void {
@@ -59,7 +68,11 @@ export class ChromiumBrowser {
       const window = create(page, placement)
       window.address = address
       this.windows.set(page.targetId, window)
-      await Promise.all([page.send('Page.enable'), window.prepare()]).catch((cause: unknown) => {
+      await Promise.all([
+        page.send('Page.enable'),
+        page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
+        window.prepare(),
+      ]).catch((cause: unknown) => {
         throw new Error('The window was closed before it was ready', { cause })
       })
       // The browser heeds the size among its arguments only for its first window.
@@ -125,9 +138,22 @@ export class ChromiumBrowser {
     ])
   }
 
-  private onPage({ openerId }: TargetInfo, page: BrowserPage): void {
+  /**
+   * The browser opens windows unasked: one for the web, when Ctrl+N comes before our page can take it, or its settings,
+   * when the disk is full. They would get the next words, so they are closed.
+   */
+  private onPage({ openerId, url }: TargetInfo, page: BrowserPage): void {
     const opener = openerId && this.windows.get(openerId)
-    if (!opener) this.onNewPage(page)
-    else if (!opener.mayOpenWindows) void page.send('Page.close')
+    const isOfBrowser = /^(?!https?:|about:|data:|devtools:)[\w-]+:/.test(url)
+    if (!opener && !isOfBrowser && this.onNewPage) {
+      this.onNewPage(page)
+      this.onNewPage = null
+      return
+    }
+    const mayStay = opener ? opener.mayOpenWindows : this.mayOpenWindows && !isOfBrowser
+    if (mayStay || url.startsWith('devtools:')) return
+    // It may have been closed already.
+    page.send('Page.close').catch(() => {})
+    if (/^[\w-]+:\/\/new-?tab/.test(url)) this.onNewWindow()
   }
 }

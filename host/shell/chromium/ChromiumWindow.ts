@@ -10,6 +10,8 @@ export abstract class ChromiumWindow extends Emitter<WindowEvents> implements Sh
   closed = false
   mayOpenWindows = false
   readonly loaded: Promise<void>
+  /** Resolves when its page shows, and takes the keys, or the window was closed before that. */
+  readonly painted: Promise<void>
   private state: WindowState = 'normal'
   /** Whether the window was maximized. This stays true while it is minimized, so that it comes back as it was. */
   private fillsScreen = false
@@ -21,6 +23,10 @@ export abstract class ChromiumWindow extends Emitter<WindowEvents> implements Sh
     super()
     this.loaded = new Promise(resolve => {
       this.on('ready', resolve)
+      this.on('closed', resolve)
+    })
+    this.painted = new Promise(resolve => {
+      page.on('Page.lifecycleEvent', ({ name }) => void (name === 'firstPaint' && resolve()))
       this.on('closed', resolve)
     })
     let isReady = false

@@ -53,10 +53,13 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
   const events = new Emitter<ShellEvents>()
   const windows = new Set<ApplicationWindow>()
   const { native } = options
-  const menuKeys = new Map<string, () => void>()
-  const facts = (): PageFacts => ({ ...options.facts(), menuKeys: [...menuKeys.keys()] })
+  /** What the entries of the menu do, by their keys. */
+  const commands = new Map<string, () => void>()
+  const menuKeys: string[] = []
+  const facts = (): PageFacts => ({ ...options.facts(), menuKeys })
   let modifyRequest: RequestModifier = () => null
   let cover: Promise<(() => void) | void> | undefined
+  let heldKeys: Promise<(() => Promise<void>) | void> | undefined
   let onFirstWindow!: () => void
   const firstWindow = new Promise<void>(resolve => (onFirstWindow = resolve))
 
@@ -79,7 +82,9 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
     },
   })
   const { program, folder, headless, browserArguments: extra } = options
-  const browser = new ChromiumBrowser({ program, folder, headless, extra, port: server.port })
+  const browser = new ChromiumBrowser({ program, folder, headless, extra, port: server.port }, () => {
+    void firstWindow.then(() => commands.get('meta+n')?.())
+  })
   watchSleep(() => events.emit('resume'))
   native?.onNotification?.(about => events.emit('notification', about))
 
@@ -88,9 +93,12 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
 
     expectWindow(wanted, color) {
       browser.expectWindow(pageOrigin + wanted.page, wanted)
-      cover = native
-        ?.coverWindow?.(browser.pid ?? 0, color)
-        .catch((error: unknown) => log.error('Cover the window', error))
+      const { pid = 0 } = browser
+      heldKeys = native?.holdKeys?.(pid).catch((error: unknown) => log.error('Hold the keys', error))
+      cover = native?.coverWindow?.(pid, color).catch((error: unknown) => log.error('Cover the window', error))
+      native
+        ?.closeForeignWindows?.(pid, () => browser.mayOpenWindows)
+        .catch((error: unknown) => log.error('Close windows of the browser', error))
       void sockets()
     },
 
@@ -98,9 +106,7 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
       const opened = openApplicationWindow(wanted, 'mainWindow.js')
       onFirstWindow()
       void endCover(opened)
-      opened
-        .then(() => native?.closeBubbles?.(browser.pid ?? 0))
-        .catch((error: unknown) => log.error('Close the bubbles of the browser', error))
+      void giveKeys(opened)
       return opened
     },
 
@@ -129,7 +135,9 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
     // keys of the other entries are needed.
     setApplicationMenu(menu) {
       for (const entry of Object.values(menu).flat()) {
-        if (entry?.keys && entry.click && !entry.isKeybind) menuKeys.set(entry.keys, entry.click)
+        if (!entry?.keys || !entry.click) continue
+        commands.set(entry.keys, entry.click)
+        if (!entry.isKeybind) menuKeys.push(entry.keys)
       }
     },
 
@@ -172,7 +180,7 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
         requests: requestsOf(() => window),
         modifyRequest: address => modifyRequest(address),
         onNotification: about => events.emit('notification', about),
-        onMenuKeys: keys => menuKeys.get(keys)?.(),
+        onMenuKeys: keys => commands.get(keys)?.(),
         onSystemReport: (report, value) => {
           if (report === 'dark') events.emit('theme', value)
           else events.emit(value ? 'suspend' : 'resume')
@@ -193,6 +201,15 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
     await wait(LONGEST_PAINTING)
     const uncover = await cover
     uncover?.()
+  }
+
+  async function giveKeys(window: Promise<ApplicationWindow>): Promise<void> {
+    await window.then(
+      ({ painted, loaded }) => Promise.race([painted, loaded.then(() => wait(LONGEST_PAINTING))]),
+      () => {},
+    )
+    const give = await heldKeys
+    await give?.()
   }
 
   function requestsOf(sender: () => ShellWindow): PageRequests {

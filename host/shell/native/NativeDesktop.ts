@@ -4,8 +4,13 @@ import type { ShortcutResult, SystemNotification, Tray } from '../DesktopShell'
 /** What a browser cannot do for its windows. Where a system has no way for one of these, it is absent. */
 export interface NativeDesktop {
   opensPanelsUnseen?: boolean
-  /** Closes the small windows that the browser opens by itself, such as the one that warns of a full disk. */
-  closeBubbles?: (browser: number) => Promise<void>
+  /**
+   * Keeps the browser's own windows from the screen, such as the one that warns of a full disk. `mayOpen` tells whether
+   * there may be windows for the web.
+   */
+  closeForeignWindows?: (browser: number, mayOpen: () => boolean) => Promise<void>
+  /** Holds what is typed into the browser's windows until the answer is called. Then they get it. */
+  holdKeys?: (browser: number) => Promise<() => Promise<void>>
   /** Covers the browser's first window with this colour, 0xRRGGBB, until its page shows or the answer is called. */
   coverWindow?: (browser: number, color: number) => Promise<() => void>
   /** Has to be called before the window is opened. `browser` is the id of its process. */

@@ -18,8 +18,9 @@ function lazily<Thing>(create: () => Promise<Thing>) {
 /** Under Wayland no program may touch windows or keys that are not its own: there the desktop is asked. */
 export function linuxDesktop(icon: string, shownNotifications: JsonFile, secureStorage: SecureStorage): NativeDesktop {
   const isWayland = Boolean(process.env['WAYLAND_DISPLAY'])
-  const display = lazily(async () => (await import('./x11/XDisplay')).XDisplay.connect())
-  const bubbles = lazily(async () => (await import('./x11/XDisplay')).XDisplay.connect())
+  const connect = async () => (await import('./x11/XDisplay')).XDisplay.connect()
+  const display = lazily(connect)
+  const foreign = lazily(connect)
   const bus = lazily(async () => new (await import('./dbus/SessionBus')).SessionBus())
   let onNotification: (about: Reminded) => void = () => {}
   const notifications = lazily(async () => {
@@ -40,15 +41,18 @@ export function linuxDesktop(icon: string, shownNotifications: JsonFile, secureS
 
   return {
     opensPanelsUnseen: !isWayland,
-    closeBubbles: isWayland
+    closeForeignWindows: isWayland
       ? undefined
-      : async browser => (await import('./x11/closeBubbles')).closeBubbles(await bubbles.get(), browser),
+      : async (browser, mayOpen) => {
+          const { closeForeignWindows } = await import('./x11/closeForeignWindows')
+          closeForeignWindows(await foreign.get(), browser, mayOpen)
+        },
+    holdKeys: isWayland
+      ? undefined
+      : async browser => (await import('./x11/holdKeys')).holdKeys(await connect(), browser),
     coverWindow: isWayland
       ? undefined
-      : async (browser, color) => {
-          const { coverWindow } = await import('./x11/coverWindow')
-          return coverWindow(await (await import('./x11/XDisplay')).XDisplay.connect(), browser, color)
-        },
+      : async (browser, color) => (await import('./x11/coverWindow')).coverWindow(await connect(), browser, color),
     expectPanel: isWayland
       ? undefined
       : async browser => (await import('./x11/XPanel')).XPanel.expect(await display.get(), browser),
@@ -60,7 +64,7 @@ export function linuxDesktop(icon: string, shownNotifications: JsonFile, secureS
     },
     close() {
       display.close(connection => connection.close())
-      bubbles.close(connection => connection.close())
+      foreign.close(connection => connection.close())
       bus.close(connection => connection.close())
     },
   }

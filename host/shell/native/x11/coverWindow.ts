@@ -1,7 +1,7 @@
-import x11, { type Extensions, type XEvent } from 'x11'
+import type { Extensions } from 'x11'
+import { followNewWindows } from './followNewWindows'
 import { ask, type XDisplay } from './XDisplay'
 
-const { PropertyChange, SubstructureNotify } = x11.eventMask
 /** Larger than any screen; the window cuts it off. */
 const SIZE = 0x7fff
 /**
@@ -19,7 +19,7 @@ const TOLERANCE = 3
  * the answered function is called. `display` has to be a connection for this alone.
  */
 export async function coverWindow(display: XDisplay, browser: number, color: number): Promise<() => void> {
-  const { client, root } = display
+  const { client } = display
   const shape = await ask<Extensions['shape']>(answer => client.require('shape', answer))
   const covered = new Set<number>()
   // Windows that can be transparent have a fourth byte, for how solid they are.
@@ -58,21 +58,14 @@ export async function coverWindow(display: XDisplay, browser: number, color: num
     }
   }, PAUSE)
 
-  const listen = ({ name, wid, overrideRedirect }: XEvent) => {
-    const isNew = name === 'CreateNotify' && !overrideRedirect
-    if (isNew) client.ChangeWindowAttributes(wid, { eventMask: PropertyChange })
-    // A window can have gone again.
-    if (isNew || name === 'PropertyNotify') look(wid).catch(() => {})
-  }
-  client.on('event', listen)
-  client.ChangeWindowAttributes(root, { eventMask: SubstructureNotify })
+  const stop = followNewWindows(display, look)
 
   let isOver = false
   function uncover(): void {
     if (isOver) return
     isOver = true
     clearInterval(looking)
-    client.off('event', listen)
+    stop()
     // When the covers have gone, the windows show their own ground for a moment. It gets the page's colour.
     for (const window of covered) client.ChangeWindowAttributes(window, solid(color))
     // The covers belong to this connection, and go with it.

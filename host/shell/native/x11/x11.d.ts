@@ -14,6 +14,8 @@ declare module 'x11' {
     overrideRedirect?: boolean
     keycode?: number
     time?: number
+    /** As it came from the server. */
+    rawData: Buffer
   }
 
   export interface Extensions {
@@ -100,11 +102,19 @@ declare module 'x11' {
       ownerEvents: 0,
       modifiers: number,
       key: number,
-      pointer: 1,
-      keyboard: 1,
+      pointer: number,
+      keyboard: number,
       answer: Answer<void>,
     ): void
     UngrabKey(window: number, key: number, modifiers: number): void
+    GrabKeyboard(
+      window: number,
+      ownerEvents: 0,
+      time: number,
+      pointer: number,
+      keyboard: number,
+      answer: Answer<number>,
+    ): void
   }
 
   export interface Display {

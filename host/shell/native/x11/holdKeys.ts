@@ -1,0 +1,36 @@
+import type { XEvent } from 'x11'
+import { followNewWindows } from './followNewWindows'
+import { ask, type XDisplay } from './XDisplay'
+
+const ANY_KEY = 0
+const ANY_MODIFIER = 0x8000
+const [FROZEN, FREE] = [0, 1]
+
+/**
+ * Until a window's page is painted, its keys are the browser's: Ctrl+N opens a window for the web, and a title that is
+ * typed next is searched for there. So the keys of the browser's windows are kept here until the answered function is
+ * called. Their windows then get them as if they were typed at that moment. `display` has to be a connection for this
+ * alone.
+ */
+export function holdKeys(display: XDisplay, browser: number): () => Promise<void> {
+  const { client } = display
+  const windows = new Set<number>()
+  const held: XEvent[] = []
+
+  client.on('event', event => void (/^Key(?:Press|Release)$/.test(event.name) && held.push(event)))
+  const stop = followNewWindows(display, async window => {
+    if (windows.has(window) || (await display.number(window, '_NET_WM_PID')) !== browser) return
+    windows.add(window)
+    client.GrabKey(window, 0, ANY_MODIFIER, ANY_KEY, FREE, FREE, () => true)
+  })
+
+  return async () => {
+    stop()
+    // What is typed from here on waits at the server, so that it cannot overtake what is held.
+    const [window] = windows
+    if (window) await ask(answer => client.GrabKeyboard(window, 0, 0, FREE, FROZEN, answer)).catch(() => {})
+    for (const { wid, rawData } of held) client.SendEvent(wid, 0, 0, rawData)
+    // With the connection everything that it holds goes free.
+    display.close()
+  }
+}
