@@ -76,10 +76,13 @@ export const useTabsStore = defineStore('tabs', () => {
     history.restart()
   }
 
+  /** What somebody has opened before the saved tabs came stays in front of them. */
   function initialize(tabSettings?: unknown): void {
-    clear()
+    const early = layoutVaultId === null ? getters.activeTab.value : null
+    if (!early) clear()
     layoutVaultId = activeVaultId()
-    const shown = restoreGroups(tabSettings) ?? openMyDay()
+    const restored = restoreGroups(tabSettings, early && getters.groupByTabId(early.id))
+    const shown = early ?? restored ?? openMyDay()
     activateTab(shown)
     history.restart({
       name: 'activateTab',
@@ -90,19 +93,27 @@ export const useTabsStore = defineStore('tabs', () => {
     storeLayout()
   }
 
-  /** Answers the tab with which the window starts. */
-  function restoreGroups(tabSettings: unknown): Tab | null {
+  /** Answers the tab with which the window starts. The saved active group becomes one with `front`. */
+  function restoreGroups(tabSettings: unknown, front: string | null): Tab | null {
+    const early = front ? getters.sortedTabs(front) : []
+    const layout = readSavedLayout(tabSettings)
+    const active = layout.find(({ isActive }) => isActive) ?? layout[0]
     let shown: Tab | null = null
-    for (const { tabs, isActive, ...group } of readSavedLayout(tabSettings)) {
-      groupMutations.addGroup(group)
-      for (const saved of tabs) {
+    for (const saved of layout) {
+      const { tabs, isActive, ...group } = front && saved === active ? { ...saved, id: front } : saved
+      if (group.id === front) groupMutations.updateGroup({ ...group, activeTab: getters.groupById(front)!.activeTab })
+      else groupMutations.addGroup(group)
+      for (const saved of tabs.filter(({ entityId }) => !getters.tabOfEntity(group.id, entityId))) {
         const tab = { ...saved, ...services.tabs.createNewTabObject(saved.entityId, saved.type, restoredData(saved)) }
         if (saved.id) services.tabs.scrollPositions.bringBack(tab.id, saved.id)
-        tabMutations.addTab({ tab, groupId: group.id, shouldActivateTab: saved.id === group.activeTab })
+        const shouldActivateTab = group.id !== front && saved.id === group.activeTab
+        tabMutations.addTab({ tab, groupId: group.id, shouldActivateTab })
       }
       const shownInGroup = getters.byId(getters.groupById(group.id)?.activeTab ?? '')
       if (!shown || isActive) shown = shownInGroup
     }
+    for (const tab of early)
+      tabMutations.updateTabOrder({ tab, groupId: front!, index: getters.sortedTabs(front!).length })
     return shown
   }
 
