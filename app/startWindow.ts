@@ -1,5 +1,5 @@
 import { createPinia } from 'pinia'
-import { createApp } from 'vue'
+import { computed, createApp } from 'vue'
 import App from './App.vue'
 import type { WorkerThreads } from './bus/startWorkers'
 import { noteStandstill } from './bus/noteStandstill'
@@ -7,8 +7,10 @@ import { createServices } from './createServices'
 import { hasHostBridge } from './shared/platform'
 import { fitPrintedTables } from './shell/fitPrintedTables'
 import { dropBrowserKeys } from './shell/shortcuts/dropBrowserKeys'
-import { useRootStore } from './store'
+import { useRootStore, useTabsStore } from './store'
 import { persistence } from './store/persistence'
+import { whenTrue } from './store/records/whenTrue'
+import { takeEarlyKeys } from './ui/focus/heldKeys'
 import { pasteInFieldsOnly } from './ui/focus/pasteInFieldsOnly'
 import { undoInOwnField } from './ui/focus/undoInOwnField'
 import { followFocus } from './ui/focus/writing'
@@ -37,5 +39,6 @@ export async function startWindow(threads: WorkerThreads): Promise<{ opened: Pro
   await services.router.isReady()
   app.mount('#app')
   services.readiness.markReady()
+  takeEarlyKeys(Promise.race([opened, whenTrue(computed(() => useTabsStore().activeTab !== null))]))
   return { opened }
 }

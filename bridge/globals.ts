@@ -8,6 +8,12 @@ declare global {
     config: RuntimeConfig
     /** Started by the boot page, where the build tells it the script's name. */
     databaseThread?: Worker
+    /** What was typed while the application was not there yet. The boot page keeps it until it is asked for. */
+    earlyKeys?: {
+      /** The person has closed the window meanwhile. */
+      isLeaving: boolean
+      end(): KeyboardEvent[]
+    }
     /** Absent outside the desktop. */
     hostBridge?: HostBridge
     devicedriver?: DeviceDriver

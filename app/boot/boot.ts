@@ -15,6 +15,38 @@ const steps = [
     document.documentElement.dataset.frame = platform === 'desktop' && !systemFrame ? 'own' : 'system'
   },
 
+  function keepKeys() {
+    // Whoever begins to type at once means the application. It takes these keys over when it can hear them.
+    const keys: KeyboardEvent[] = []
+    const isDesktop = Boolean(window.hostBridge)
+    const keep = (event: KeyboardEvent) => {
+      const { key, ctrlKey, metaKey, altKey } = event
+      const isShortcut = ctrlKey || metaKey || altKey
+      // Elsewhere they are those of the person's browser, as are F5 and Tab.
+      if (!isDesktop && (isShortcut || (key.length > 1 && key !== 'Enter' && key !== 'Backspace'))) return
+      event.preventDefault()
+      keys.push(event)
+    }
+    // The window closes when they are written.
+    const stay = (event: Event) => {
+      if (!isDesktop || keys.length === 0) return
+      event.preventDefault()
+      early.isLeaving = true
+    }
+    const early = {
+      isLeaving: false,
+      end() {
+        window.removeEventListener('keydown', keep)
+        window.removeEventListener('beforeunload', stay)
+        delete window.earlyKeys
+        return keys
+      },
+    }
+    window.addEventListener('keydown', keep)
+    window.addEventListener('beforeunload', stay)
+    window.earlyKeys = early
+  },
+
   function startDatabase() {
     // Every first screen waits for it, so it does not wait for the application's scripts.
     const script = document.querySelector<HTMLMetaElement>('meta[name="database-thread"]')?.content

@@ -1,10 +1,7 @@
-import { computed } from 'vue'
 import { TabType } from '@/shared/constants'
-import { dailyDocTitleFromDate, toDayKey } from '@/shared/dates'
-import { escapeText } from '@/shared/pageHtml/escapeHtml'
+import { toDayKey } from '@/shared/dates'
 import type { Tab } from '@/shared/records'
 import { useDocumentStore, useVaultStore } from '@/store'
-import { whenTrue } from '@/store/records/whenTrue'
 import type { ExpectedText } from '@/ui/focus/writing'
 import { dayOf, pageShownIn } from '../tabs/tabTitle'
 
@@ -13,26 +10,10 @@ export function expectedTextIn(tab: Tab | null): ExpectedText | null {
   if (tab?.type !== TabType.DOCUMENT && tab?.type !== TabType.MY_DAY) return null
   const vaultId = useVaultStore().activeVaultId
   const page = pageShownIn(tab)
+  const place = tab.type === TabType.MY_DAY ? { day: toDayKey(dayOf(tab)) } : { id: tab.entityId }
   return {
-    place: `${vaultId}/${tab.type === TabType.MY_DAY ? toDayKey(dayOf(tab)) : tab.entityId}`,
+    place: `${vaultId}/${Object.values(place)[0]}`,
     isMissing: Boolean(page && (page.awaitsText || page.content === undefined)),
-    add: typed => addAbove(tab, vaultId, typed),
+    add: typed => useDocumentStore().addLateLines(vaultId ?? '', place, typed),
   }
-}
-
-/** Lines of their own, since nobody knows where the caret would have been. */
-async function addAbove(tab: Tab, vaultId: string | null, typed: string): Promise<void> {
-  if (!typed.trim()) return
-  const documents = useDocumentStore()
-  await documents.whenLoaded()
-  if (useVaultStore().activeVaultId !== vaultId) return
-  if (tab.type === TabType.MY_DAY) {
-    const day = dayOf(tab)
-    documents.dailyDoc({ dailyDoc: toDayKey(day), title: dailyDocTitleFromDate(day) })
-  }
-  const id = pageShownIn(tab)?.id
-  if (!id) return
-  await whenTrue(computed(() => !documents.byId(id)?.awaitsText))
-  const lines = typed.split('\n').map(line => `<p>${escapeText(line)}</p>`)
-  await documents.rewrite(id, content => lines.join('') + content)
 }

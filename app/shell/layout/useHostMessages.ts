@@ -1,5 +1,4 @@
 import { useServices } from '@/services'
-import { TabType } from '@/shared/constants'
 import { reachVault, useEventStore } from '@/store'
 import type { CapturedPage, ReminderTarget } from '../../../bridge/HostEvents'
 import { appendToToday, createCapturedPage } from './quickCapture'
@@ -9,12 +8,8 @@ import { useHostEvent } from './useHostEvent'
 /** What the tray, the application menu, reminders and the Quick Capture window ask of the main window. */
 export function useHostMessages(): void {
   const services = useServices()
-  const { tabs, utils, modalStack, tracking } = services
+  const { shortcutsManager, utils, modalStack, tracking } = services
   const events = useEventStore()
-
-  function openNewPage(): void {
-    void tabs.openTab(tabs.createNewTabObject(crypto.randomUUID(), TabType.DOCUMENT, { isNew: true }))
-  }
 
   async function openEvent({ id, occurrenceId, vaultId }: ReminderTarget): Promise<void> {
     await reachVault(vaultId)
@@ -50,7 +45,7 @@ export function useHostMessages(): void {
   }
 
   useHostEvent('shortcut-taken', tellOfTakenShortcut)
-  useHostEvent('new-document', openNewPage)
+  useHostEvent('new-document', () => shortcutsManager.runShortcut(shortcutsManager.availableShortcuts.NEW_DOCUMENT))
   useHostEvent('open-event', openEvent)
   useHostEvent('open-preferences', settingsTab => utils.navigation.openSettings(settingsTab, 'Tray'))
   useHostEvent('quick-capture', captureLine)

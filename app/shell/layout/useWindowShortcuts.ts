@@ -1,7 +1,8 @@
-import { onBeforeUnmount, onMounted } from 'vue'
+import { computed, onBeforeUnmount, onMounted } from 'vue'
 import { useServices } from '@/services'
 import { TabType } from '@/shared/constants'
-import { useTabsStore } from '@/store'
+import { useTabsStore, useVaultStore } from '@/store'
+import { whenTrue } from '@/store/records/whenTrue'
 import { makeOne } from '@/ui/focus/makeOne'
 import { pageOfTab } from '../tabs/tabTitle'
 
@@ -12,6 +13,7 @@ const SETTINGS_MODAL = 'settings-modal'
 export function useWindowShortcuts(): void {
   const { encryption, entities, shortcutsManager, events, modalStack, tabs, utils, tracking } = useServices()
   const store = useTabsStore()
+  const vaults = useVaultStore()
   const aliases = shortcutsManager.availableShortcuts
 
   function toggleSettings(): void {
@@ -54,8 +56,10 @@ export function useWindowShortcuts(): void {
   }
 
   async function createPage(): Promise<void> {
-    if (encryption.isVaultLocked) return encryption.openPassphraseModal()
     await makeOne(async () => {
+      // Right after a start the window does not know yet where the page belongs.
+      await whenTrue(computed(() => vaults.activeVaultId !== null))
+      if (encryption.isVaultLocked) return encryption.openPassphraseModal()
       const entityId = await utils.page.newPage()
       tracking.trackEventV2('Page', { action: 'Create', source: SOURCE, entityId })
       await tabs.openTab(tabs.createNewTabObject(entityId, TabType.DOCUMENT))

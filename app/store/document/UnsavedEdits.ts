@@ -25,11 +25,20 @@ interface PackedEdit extends Omit<UnsavedEdit, 'basedOn' | 'sent'> {
   basedOn?: PageHtml | TextDifference
   sent?: PageHtml | TextDifference
 }
+/** What was typed for a page whose text was not there yet. */
+export interface UnsavedLines {
+  id: string
+  vaultId: string
+  /** The id of the page. Today's may not have one yet, so the pages of days are named by their day. */
+  page: { id: string } | { day: string }
+  lines: string
+}
+
 /** Changes in an encrypted vault are kept encrypted. */
-type KeptEdit = PackedEdit | (Pick<UnsavedEdit, 'id' | 'vaultId'> & { sealed: string })
+type Kept<Edit> = Edit | (Pick<UnsavedEdit, 'id' | 'vaultId'> & { sealed: string })
 
 interface Schema extends DBSchema {
-  edits: { key: string; value: KeptEdit }
+  edits: { key: string; value: Kept<PackedEdit | UnsavedLines> }
 }
 /** Milliseconds. */
 const REOPEN_PAUSE = 1000
@@ -49,7 +58,7 @@ type Edits = IDBPObjectStore<Schema, ['edits'], 'edits', 'readwrite'>
 export class UnsavedEdits {
   private database: IDBPDatabase<Schema> | null = null
   /** What is still on its way to the disk, or was refused. By the id of its page. */
-  private readonly unkept = new Map<string, UnsavedEdit>()
+  private readonly unkept = new Map<string, UnsavedEdit | UnsavedLines>()
   private opening = this.open().catch((error: unknown) => {
     console.error('Unsaved edits cannot be kept on this device', error)
   })
@@ -59,12 +68,12 @@ export class UnsavedEdits {
     private readonly sealOf: (vaultId: string) => EditSeal | null | undefined,
   ) {}
 
-  async keep(edit: UnsavedEdit): Promise<void> {
+  async keep(edit: UnsavedEdit | UnsavedLines): Promise<void> {
     const { id, vaultId } = edit
     this.unkept.set(id, edit)
     const seal = this.sealOf(vaultId)
     if (seal === null) return
-    const packed = pack(edit)
+    const packed = 'lines' in edit ? edit : pack(edit)
     await this.write(edits => edits.put(seal ? { id, vaultId, sealed: seal.seal(packed) } : packed))
     if (this.unkept.get(id) === edit) this.unkept.delete(id)
   }
@@ -79,21 +88,29 @@ export class UnsavedEdits {
     await Promise.all([...this.unkept.values()].map(edit => this.keep(edit)))
   }
 
-  forget(pageId: string): Promise<void> {
-    this.unkept.delete(pageId)
-    return this.write(edits => edits.delete(pageId))
+  forget(id: string): Promise<void> {
+    this.unkept.delete(id)
+    return this.write(edits => edits.delete(id))
   }
 
   /** Without the changes of locked vaults, which wait until the vault is unlocked. */
   async list(): Promise<UnsavedEdit[]> {
+    return (await this.read()).flatMap(edit => ('lines' in edit ? [] : unpack(edit)))
+  }
+
+  async listLines(vaultId: string): Promise<UnsavedLines[]> {
+    return (await this.read()).flatMap(edit => ('lines' in edit && edit.vaultId === vaultId ? edit : []))
+  }
+
+  private async read(): Promise<(PackedEdit | UnsavedLines)[]> {
     await this.opening
     return ((await this.database?.getAll('edits')) ?? []).flatMap(kept => {
       const seal = this.sealOf(kept.vaultId)
       if (seal === null) return []
-      if (!('sealed' in kept)) return unpack(kept)
+      if (!('sealed' in kept)) return kept
       // These changes are encrypted, but the vault is not, or is gone: nothing can open them any more. An edit without
       // changes is answered, so that they are forgotten.
-      return seal ? unpack(seal.open(kept.sealed) as PackedEdit) : { ...kept, fields: { id: kept.id } }
+      return seal ? (seal.open(kept.sealed) as PackedEdit | UnsavedLines) : { ...kept, fields: { id: kept.id } }
     })
   }
 

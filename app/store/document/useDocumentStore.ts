@@ -12,6 +12,7 @@ import { createPageGetters } from './createPageGetters'
 import { createDailyPages } from './dailyPages'
 import { createPageDeletion } from './deletePages'
 import { PageTables } from './pageTables'
+import { createLateLines } from './lateLines'
 import { createPageLoading } from './loadPages'
 import { createPageReceiving } from './receivePages'
 import { createPageRewriting } from './rewritePages'
@@ -48,6 +49,7 @@ export const useDocumentStore = defineStore('document', () => {
   const deletion = createPageDeletion(services, tables, saving)
   const receiving = createPageReceiving(services, tables, loading, saving, deletion)
   const dailyPages = createDailyPages(services, tables)
+  const lateLines = createLateLines(services, tables, saving, rewriting, dailyPages, isLoaded)
 
   function clear(): void {
     loading.cancelLoad()
@@ -64,7 +66,9 @@ export const useDocumentStore = defineStore('document', () => {
     void saving.flush()
     const unstored = tables.pages.list.filter(page => page.vaultId === vaultId && saving.saver.has(page.id))
     clear()
-    if (vaultId) await loading.load(vaultId, () => (isRead.value = true), unstored, showOpen)
+    if (!vaultId) return
+    await loading.load(vaultId, () => (isRead.value = true), unstored, showOpen)
+    void lateLines.recover(vaultId)
   }
 
   watch(() => known.isArriving, catchUp, { flush: 'sync' })
@@ -202,6 +206,8 @@ export const useDocumentStore = defineStore('document', () => {
     updateMyDayTemplates: dailyPages.updateMyDayTemplates,
     /** Changes the content of a page that no editor needs to show. */
     rewrite: rewriting.rewrite,
+    /** Keeps what was typed for a page whose text is not there, and adds it when that comes. */
+    addLateLines: lateLines.add,
     addTaskToStart: rewriting.addTaskToStart,
     removeTaskFromDocument: rewriting.removeTaskFromDocument,
     removeEventFromDocuments: rewriting.removeEventFromDocuments,

@@ -1,6 +1,6 @@
 import type { AppServices } from '@/services'
 import { hasDraft } from '@/ui/drafts'
-import { areKeysHeld, typeAhead } from '@/ui/focus/heldKeys'
+import { areKeysHeld, keepHeldKeys, typeAhead } from '@/ui/focus/heldKeys'
 import { namedModals } from '@/ui/namedScreens'
 import { useDocumentStore } from '../document/useDocumentStore'
 import { useImageStore } from '../image/useImageStore'
@@ -40,10 +40,11 @@ export function registerLeaving(services: AppServices): void {
   window.addEventListener('beforeunload', event => {
     if (departure?.isReady()) return
     saveEverything()
-    if (departure ? isWritten(services) : isSaved(services)) return
+    if (!areKeysHeld() && (departure ? isWritten(services) : isSaved(services))) return
     event.preventDefault()
     void departure?.begin()
   })
+  if (window.earlyKeys?.isLeaving) void departure?.begin()
 }
 
 /** Whether the databases have everything. */
@@ -95,6 +96,7 @@ function createDeparture(services: AppServices) {
     let lastAttempt = began
     while (isRunning) {
       const isEnough = Date.now() - began < LONGEST_WRITING ? isWritten : isKept
+      keepHeldKeys()
       if (!areKeysHeld() && isEnough(services) && (await end(isEnough))) return
       if (hasDraft() || Date.now() - began > LONGEST_SILENCE) void ask()
       await pause(PAUSE)

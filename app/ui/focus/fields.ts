@@ -13,3 +13,10 @@ export function isWriting(): boolean {
 export function hasModifier({ ctrlKey, metaKey, altKey }: KeyboardEvent | MouseEvent): boolean {
   return ctrlKey || metaKey || altKey
 }
+
+/** What the key writes. Null for any other key. With Alt many keyboards write characters that have no key of their own. */
+export function letterOf(event: KeyboardEvent): string | null {
+  const { key, ctrlKey, altKey, metaKey } = event
+  if (key.length !== 1 || metaKey) return null
+  return !(ctrlKey || altKey) || (altKey && !/\w/.test(key)) ? key : null
+}

@@ -1,4 +1,5 @@
-import { hasModifier, isWriting } from './fields'
+import { nextTick } from 'vue'
+import { hasModifier, isWriting, letterOf } from './fields'
 import { HeldPress } from './HeldPress'
 import {
   expectedText,
@@ -10,8 +11,11 @@ import {
   type ExpectedText,
 } from './writing'
 
-/** Milliseconds. If nothing has opened by then, the keys are released, so that a failure never blocks the keyboard. */
-const LONGEST_WAIT = 5000
+/** Milliseconds. If the action has not ended by then, the keys are released, so that a failure never blocks them. */
+const LONGEST_ACTION = 30_000
+
+/** Milliseconds. What an action has opened gets the focus by then, or what is typed goes to the text of its tab. */
+const LONGEST_ARRIVAL = 5000
 
 /** Milliseconds. If a text is there and its editor has not come by then, it does not come at all. */
 const LONGEST_LOAD = 30_000
@@ -21,9 +25,14 @@ const held: (KeyboardEvent | HeldPress)[] = []
 const forText: KeyboardEvent[] = []
 /** How many texts do not have yet what was typed for them. */
 let unwritten = 0
+/** Ends the wait for these texts. */
+let stopWaiting = () => {}
 let holders = 0
 /** From the moment in which a held click began until the browser has told all of it. */
 let isPressHeld = false
+/** Until the window knows which text it will show first. */
+let firstText: Promise<unknown> | null = null
+let isPressing = false
 
 /**
  * Runs an action that opens something, and keeps the keys that are typed until it is open. Clicks wait in the same
@@ -32,13 +41,23 @@ let isPressHeld = false
  * Example: Ctrl+N makes a new page, which takes a moment. Somebody types "Trip" at once. The four letters are held back
  * here and then written into the new page, not into the old one.
  */
-export async function typeAhead<Result>(action: () => Promise<Result>, longestWait = LONGEST_WAIT): Promise<Result> {
+export async function typeAhead<Result>(action: () => Promise<Result>, longestWait = LONGEST_ACTION): Promise<Result> {
   const release = holdKeys(longestWait)
   try {
     return await action()
   } finally {
-    void whenArrived().then(release)
+    void Promise.race([whenArrived(), pause(LONGEST_ARRIVAL)]).then(release)
   }
+}
+
+/**
+ * Takes over what was typed before the application was there. Letters wait for `opened`, when the window knows what it
+ * shows.
+ */
+export function takeEarlyKeys(opened: Promise<unknown>): void {
+  firstText = opened.finally(() => (firstText = null))
+  held.push(...(window.earlyKeys?.end() ?? []))
+  holdKeys()()
 }
 
 /**
@@ -53,13 +72,13 @@ export function giveToText(key: KeyboardEvent): boolean {
   }
   const isBehindOthers = key.isTrusted && held.length + forText.length > 0
   if (!isBehindOthers && returnToText()) return true
-  if (!isBehindOthers && !isTextOnItsWay()) return false
+  if (!isBehindOthers && !firstText && !isTextOnItsWay()) return false
   hold(key)
-  void whenArrived().then(holdKeys())
+  void whenArrived().then(holdKeys(LONGEST_ARRIVAL))
   return true
 }
 
-function holdKeys(longestWait = LONGEST_WAIT): () => void {
+function holdKeys(longestWait = LONGEST_ACTION): () => void {
   holders++
   window.addEventListener('keydown', hold, { capture: true })
   for (const name of partsOfClick) window.addEventListener(name, holdClick, { capture: true })
@@ -78,16 +97,21 @@ function holdKeys(longestWait = LONGEST_WAIT): () => void {
 
 /** Whether something that was typed is not written anywhere yet. */
 export function areKeysHeld(): boolean {
-  return held.length > 0 || unwritten > 0
+  return held.length > 0 || unwritten > 0 || window.earlyKeys !== undefined
+}
+
+/** The window closes. What was typed for a text that is still to come is kept for it, without waiting any longer. */
+export function keepHeldKeys(): void {
+  stopWaiting()
 }
 
 /**
- * Shortcuts are not held back, since they do not depend on the focus. Two kinds are, since they depend on what was
- * typed before: those that move the caret, and Enter, which with Alt opens what was searched for beside the page.
+ * A shortcut waits only for what was typed before it. Those of the clipboard and of undo never do, since only the
+ * browser can do what they mean.
  */
 function hold(event: KeyboardEvent): void {
-  const isShortcut = hasModifier(event) && event.key !== 'Enter' && !caretMoveOf(event)
-  if (!event.isTrusted || event.isComposing || isShortcut) return
+  if (!event.isTrusted || event.isComposing || event.key === 'Process' || isOfBrowser(event)) return
+  if (isShortcut(event) && held.length === 0) return
   event.preventDefault()
   event.stopImmediatePropagation()
   held.push(event)
@@ -110,16 +134,45 @@ function holdClick(event: MouseEvent): void {
 }
 
 async function pressHeldKeys(): Promise<void> {
+  if (isPressing) return
+  isPressing = true
+  try {
+    await pressInOrder()
+  } finally {
+    isPressing = false
+    if (holders === 0) window.removeEventListener('keydown', hold, { capture: true })
+  }
+}
+
+async function pressInOrder(): Promise<void> {
   // One of these keys, such as Enter, may begin another action that holds back the rest.
   while (holders === 0 && held.length > 0) {
-    const next = held.shift()!
+    const next = held[0]!
+    const isLetter = next instanceof KeyboardEvent && letterOf(next) !== null
+    if (isLetter && firstText && !isWriting()) {
+      await firstText
+      await whenArrived()
+      continue
+    }
+    // Other keys may be meant for what the letters before them have opened, such as a menu.
+    if (!isLetter) await reaction()
+    if (holders > 0 || held[0] !== next) continue
+    held.shift()
     if (next instanceof HeldPress) next.repeat()
-    else if (isTextAwaited()) keepForText(next)
+    else if (isTextAwaited() && !isShortcut(next)) keepForText(next)
     else pressAgain(next)
-    // Between real keys the window has time to react, so the same is given here.
-    await new Promise(resolve => setTimeout(resolve))
+    // Editors read a letter from the page in this pause. Nothing else can come between two of them.
+    await (isLetter ? nextTick() : reaction())
   }
-  if (holders === 0) window.removeEventListener('keydown', hold, { capture: true })
+}
+
+/** The window reacts, but none of the work that waits in it goes first: while a folder is imported, that is seconds. */
+function reaction(): Promise<void> {
+  return 'scheduler' in window ? scheduler.postTask(() => {}, { priority: 'user-blocking' }) : pause()
+}
+
+function pause(milliseconds?: number): Promise<void> {
+  return new Promise(resolve => setTimeout(resolve, milliseconds))
 }
 
 function keepForText(key: KeyboardEvent): void {
@@ -131,7 +184,8 @@ function keepForText(key: KeyboardEvent): void {
 async function writeWhenThere({ add }: ExpectedText): Promise<void> {
   unwritten++
   try {
-    const isThere = await whenAwaitedTextHasCaret(LONGEST_LOAD)
+    const stopped = new Promise<false>(resolve => (stopWaiting = () => resolve(false)))
+    const isThere = await Promise.race([whenAwaitedTextHasCaret(LONGEST_LOAD), stopped])
     const keys = forText.splice(0)
     if (!isThere) return await add(textOf(keys))
     held.unshift(...keys)
@@ -143,9 +197,9 @@ async function writeWhenThere({ add }: ExpectedText): Promise<void> {
 }
 
 function textOf(keys: KeyboardEvent[]): string {
-  return keys.reduce((text, { key }) => {
-    if (key === 'Backspace') return text.slice(0, -1)
-    return text + (key === 'Enter' ? '\n' : key.length === 1 ? key : '')
+  return keys.reduce((text, key) => {
+    if (key.key === 'Backspace') return text.slice(0, -1)
+    return text + (key.key === 'Enter' ? '\n' : (letterOf(key) ?? ''))
   }, '')
 }
 
@@ -159,10 +213,20 @@ function pressAgain(key: KeyboardEvent): void {
   // Without a focused field, `execCommand` would write at the last caret, which can be in a page behind an open dialog,
   // and would move the focus there.
   if (!isWriting()) return
-  if (key.key.length === 1) document.execCommand('insertText', false, key.key)
+  const letter = letterOf(key)
+  if (letter !== null) document.execCommand('insertText', false, letter)
   if (key.key === 'Backspace') document.execCommand('delete')
   const move = caretMoveOf(key)
   if (move) getSelection()?.modify(key.shiftKey ? 'extend' : 'move', ...move)
+}
+
+function isShortcut(event: KeyboardEvent): boolean {
+  return hasModifier(event) && letterOf(event) === null && event.key !== 'Enter' && !caretMoveOf(event)
+}
+
+/** Copy, paste, cut, select all, undo and redo. */
+function isOfBrowser({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
+  return (ctrlKey || metaKey) && !altKey && /^[acvxyz]$/i.test(key)
 }
 
 /** Direction and distance, as `Selection.modify` takes them. Null for a key that does not move the caret. */

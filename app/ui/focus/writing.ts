@@ -30,7 +30,10 @@ export interface ExpectedText {
   place: string
   /** An import can take minutes to bring a text. */
   isMissing: boolean
-  /** Adds what was typed for it, although the person has gone elsewhere. */
+  /**
+   * Adds what was typed for it, although the person has gone elsewhere or closes the window. Resolves when nothing of
+   * that can be lost any more.
+   */
   add: (typed: string) => Promise<void>
 }
 
