@@ -93,6 +93,11 @@ test.each([
     html: '<p><inline-document-link id="gone" oc="#May|our days" title="Trip"></inline-document-link></p>',
     markdown: '[[Trip#May|our days]]\n',
   },
+  {
+    name: 'code that is an element of HTML',
+    html: '<p><code>&lt;img src="a.png"&gt;</code></p>',
+    markdown: '`<img src="a.png">`\n',
+  },
   { name: 'a line break', html: '<p>a<br>b</p>', markdown: 'a\nb\n' },
   {
     name: 'a highlight in two colours',

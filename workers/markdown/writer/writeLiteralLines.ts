@@ -15,7 +15,8 @@ export function writeLiteralLines(parent: Node, start: number, context: Conversi
   const first = parent.child(start)
   const text = first.textContent
   if (isUnmarked(first) && definitionPattern.test(text)) return [text]
-  if (!text.trimStart().startsWith('<') || isNameInText(text, parent)) return []
+  const isCode = first.firstChild?.marks.some(({ type }) => type.spec.code)
+  if (isCode || !text.trimStart().startsWith('<') || isNameInText(text, parent)) return []
   const block = parent.content.content.slice(start, start + countHtmlParagraphs(parent, start))
   if (block.every(isUnmarked)) return block.map(({ textContent }) => textContent)
   return isHtml(text, parent, context) ? block.map(line => writeHtmlLine(line, text, context)) : []
