@@ -39,6 +39,7 @@ beforeAll(async () => {
       'Postcard.md': `Here ![it is](${outside}/own).`,
       'Letter.md': 'Dear all,\n\nthere is a ![picture][waiting].',
       'Garden.md': 'First words.\n\nBeans are sown in May.\n\nLast words.',
+      'Chart.md': '```mermaid\ngraph TD\nOwn\n```',
       'Trip.md': 'The flight leaves at nine and lands at ten.',
     },
     config: { chatService: { url: chat.url, model: 'chosen' } },
@@ -219,6 +220,32 @@ test('a summary and a diagram come into a page that was left and has become shor
   await eventually(async () => expect(await fileOf('Plans')).toContain('Earn'))
   expect(await fileOf('Plans')).toMatch(/^Paid\.\n[^]*> Rent is due\.\n> Soon\./)
   expect(await textOf('.ProseMirror')).not.toContain('due')
+})
+
+test('the wizard of a diagram replaces its text, and undo brings back what was typed while it ran', async () => {
+  let goOn = () => {}
+  const typed = new Promise<void>(resolve => (goOn = resolve))
+  chat.answers.push([typed, 'graph TD\n  Wizard'])
+  const source = '.cm-content'
+  await page.locator('.sidebar ::-p-text(Chart)').click()
+  await page.locator('.ProseMirror .mermaid-node').click()
+  await page.waitForSelector(`${source}:focus`)
+  await page.locator('[aria-label="Generate diagram with Assistant"]').click()
+  await page.waitForSelector('[aria-label="Description"]:focus')
+  await page.keyboard.type('A wizard')
+  await click('Generate')
+  await page.locator(source).click()
+  await press('Control', 'End')
+  await page.keyboard.type('-->Mine')
+  await expectText(source, 'Own-->Mine')
+  goOn()
+  await expectText(source, 'Wizard')
+  expect(await textOf(source)).not.toContain('Mine')
+  await page.locator(source).click()
+  await press('Control', 'z')
+  await expectText(source, 'Own-->Mine')
+  await press('Shift', 'Enter')
+  await eventually(async () => expect(await fileOf('Chart')).toContain('Own-->Mine'))
 })
 
 test('a summary and a diagram that could not be made leave the page as it was', async () => {

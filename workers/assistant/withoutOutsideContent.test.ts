@@ -38,6 +38,11 @@ test.each([
   ['a picture in a line', `<p>a &lt; b ![x](${spy}) c</p>`, `<p>a &lt; b ${link(spy)} c</p>`],
   ['one that is a link', `<p>[![x](${spy})](https://b.test)</p>`, `<p>${link(spy)} ${link('https://b.test')}</p>`],
   ['one in a link', `<p><a href="b"><em>![x](${spy})</em></a></p>`, `<p><a href="b"><em>${spy}</em></a></p>`],
+  [
+    'one that a link in the file would uncover',
+    `<p>&lt;!--b.test ![x](${spy})</p>`,
+    `<p>&lt;!--b.test ! [x](${spy})</p>`,
+  ],
   ['one in code', `<p><code>![x](${spy})</code></p><pre><code>[x]: ${spy}</code></pre>`, null],
   [
     'an address that stands elsewhere',

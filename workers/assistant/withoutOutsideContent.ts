@@ -13,11 +13,11 @@ const settingsAndShapes = /%%\{[^]*?(?:\}%%|$)|@\{[^]*?(?:\}|$)/g
 const stylesWithFunctions = /(^|;)[ \t]*(?:style|classDef|linkStyle)\s.*\(.*/gim
 const links = /(^|;)[ \t]*(?:click|links?|properties|details)\s+\w.*/gim
 const addresses = /\b(?:url|image-set)\s*\(/gi
-/** Of the stored form, in which neither texts nor attributes hold "<" or ">". */
-const tag = /(<[^<>]*>)/g
-const paragraph = /(<p(?: [^<>]*)?>)([^]*?)<\/p>/g
-
 const tags = /<(?!br\s*\/?>)(?=[a-z]\w*[\s/])/gi
+
+/** Neither texts nor attributes of a stored page hold "<" or ">". */
+const storedTag = /(<[^<>]*>)/g
+const storedParagraph = /(<p(?: [^<>]*)?>)([^]*?)<\/p>/g
 
 /** What the model says around a fence is no part of the diagram. */
 export function readDiagram(answer: string): string {
@@ -64,13 +64,15 @@ function withoutTextPictures(html: string): string {
   let link = false
   let code = false
   return html
-    .split(tag)
+    .split(storedTag)
     .map((part, index) => {
       if (index % 2 === 0) return code ? part : withoutPictures(decodeHTML(part), addresses, link)
-      const name = /^<(\/?)(a|code)\b/.exec(part)
-      if (name?.[2] === 'a') link = !name[1]
-      if (name?.[2] === 'code') code = !name[1]
-      return part.replace(/ data-reference="[^"]*"/, '')
+      const [, slash, name] = /^<(\/?)(a|code)\b/.exec(part) ?? []
+      if (name === 'code') code = !slash
+      if (name !== 'a') return part
+      link = !slash
+      // The line with its address may be gone.
+      return part.replace(/ data-reference="[^"]*"/, '').replaceAll('![', '!%5B')
     })
     .join('')
 }
@@ -79,29 +81,41 @@ function withoutPictures(text: string, addresses: Addresses, isInLink: boolean):
   let html = ''
   let end = 0
   for (const { from, to, src, href } of findPictures(text, addresses)) {
-    if (!isOutside(src)) continue
-    const written = isInLink ? escapeText(src) : [src, href ?? ''].filter(isOutside).map(linkTo).join(' ')
-    html += escapeText(text.slice(end, from)) + written
+    const picture = text.slice(from, to)
+    html += escapeText(withoutOpenings(text.slice(end, from)))
+    if (!isOutside(src)) html += escapeText(/https?:/i.test(picture) ? withoutOpenings(picture) : picture)
+    else if (isInLink) html += escapeText(withoutOpenings(src))
+    else html += [src, href ?? ''].filter(isOutside).map(linkTo).join(' ')
     end = to
   }
-  return html + escapeText(text.slice(end))
+  return html + escapeText(withoutOpenings(text.slice(end)))
+}
+
+/**
+ * What is no picture now, since it stands in a comment for example, can become one when the page is read from its file:
+ * there an address among the words is a link, and ends the comment.
+ */
+function withoutOpenings(text: string): string {
+  return text.replace(/!(?=\[)|<(?=img\s)/gi, '$& ')
 }
 
 /** A picture that the page already holds may wait for the address of `[photo]: https://a.org/b.png`. */
 function withoutDefinitions(html: string): string {
-  return html.replace(paragraph, (all, start: string, words: string) => {
+  return html.replace(storedParagraph, (all, start: string, words: string) => {
     const { href = '' } = readDefinition(textOf(words)) ?? {}
     return isOutside(href) ? `${start}${linkTo(href)}</p>` : all
   })
 }
 
-/** A picture that lies in the vault stays. */
+/** A picture that lies in the vault stays. In its file, its words could be those of another picture. */
 function withLink(element: string, attributes: string): string {
   const address = decodeHTML(readAttribute(attributes, 'src') ?? '')
-  return isOutside(address) ? `<p>${linkTo(address)}</p>` : element
+  if (isOutside(address)) return `<p>${linkTo(address)}</p>`
+  return /https?:/i.test(attributes) ? element.replace(/ (?:alt|title)="[^"]*"/g, '') : element
 }
 
-function linkTo(address: string): string {
+function linkTo(found: string): string {
+  const address = found.replaceAll('![', '!%5B')
   return `<a href="${escapeAttribute(address)}">${escapeText(address)}</a>`
 }
 
@@ -110,9 +124,9 @@ function isOutside(address: string): boolean {
 }
 
 function paragraphsOf(html: string): string[] {
-  return [...html.matchAll(paragraph)].map(([, , words = '']) => words)
+  return [...html.matchAll(storedParagraph)].map(([, , words = '']) => words)
 }
 
 function textOf(html: string): string {
-  return decodeHTML(html.replace(tag, ''))
+  return decodeHTML(html.replace(storedTag, ''))
 }
