@@ -19,9 +19,10 @@ afterEach(() => Promise.all(devices.splice(0).map(device => device.remove())))
 afterAll(() => backend.remove())
 
 /** The laptop has a folder on disk. Both hold the page "plan". */
-async function start() {
+async function start(kind = 'plain') {
   const account = await backend.register()
   const laptop = await Device.join(backend, account, { hasFolder: true })
+  if (kind === 'encrypted') await laptop.enableEncryption()
   await laptop.save('documents', page('plan'))
   await laptop.synced()
   const phone = await Device.join(backend, account)
@@ -255,6 +256,53 @@ test('folders that two devices have given one name unheard become one, and those
   await agreeOn('projects', [{ id: 'first' }, { id: 'second' }, { id: 'third' }])
 })
 
+const line = (text: string) => `<p>${text}</p>`
+const week = [line('Monday'), line('soup'), line('Thursday'), line('rice')]
+const withPasta = (...places: number[]) => week.flatMap((day, at) => (places.includes(at) ? [day, line('pasta')] : day))
+
+test.each([
+  { name: 'at two places stands there twice', here: withPasta(0), there: withPasta(2), joined: withPasta(0, 2) },
+  { name: 'at one place stands there once', here: withPasta(2), there: withPasta(2), joined: withPasta(2) },
+])('a line that two people write $name, also in the page of a day', async ({ here, there, joined }) => {
+  const { laptop, phone } = await start()
+  const day = page('day', { dailyDoc: '2026-03-01', content: week.join('') })
+  await laptop.save('documents', day)
+  await laptop.save('documents', { id: 'plan', content: week.join('') })
+  await agreeOn('documents', [{ content: week.join('') }, { content: week.join('') }])
+  await laptop.synced()
+  laptop.line.cut()
+  for (const id of ['day', 'plan']) {
+    await laptop.save('documents', { id, content: here.join('') })
+    await phone.save('documents', { id, content: there.join('') })
+  }
+  await phone.synced()
+  laptop.line.mend()
+  await agreeOn('documents', [{ content: joined.join('') }, { content: joined.join('') }])
+})
+
+test.each(['plain', 'encrypted'])(
+  'two pages of one day that began with a template keep each line that somebody wrote (%s)',
+  async kind => {
+    const { laptop, phone } = await start(kind)
+    const template = ['Mood:', 'Slept hours'].map(line).join('')
+    await laptop.save('documents', page('template', { template: true, content: template }))
+    await laptop.window.save('', 'vaults', { id: vaultId, preferences: { myDayTemplateId: 'template' } })
+    await agreeOn('documents', [{ id: 'plan' }, { id: 'template' }])
+    for (const device of devices) await device.synced()
+    laptop.line.cut()
+    const write = (device: Device, id: string, hour: string, ...lines: string[]) => {
+      const day = { dailyDoc: '2026-03-01', createdAt: `2026-03-01T${hour}:00:00Z` }
+      return device.save('documents', page(id, { ...day, content: lines.map(line).join('') }))
+    }
+    await write(phone, 'morning', '08', 'Mood: good', 'Slept hours', 'pay rent to Ben', 'lunch with Anna')
+    await write(laptop, 'noon', '12', 'Mood:', 'Slept 8 hours', 'pay Ben', 'lunch with Ann')
+    await phone.synced()
+    laptop.line.mend()
+    const lines = ['Mood: good', 'Slept 8 hours', 'pay rent to Ben', 'lunch with Anna', 'pay Ben', 'lunch with Ann']
+    await agreeOn('documents', [{ id: 'morning', content: lines.map(line).join('') }, {}, {}])
+  },
+)
+
 test('repeating tasks that are done on a day on two devices are done on both, whoever made the page of the day', async () => {
   const { laptop, phone } = await start()
   const day = { dailyDoc: '2026-03-01', content: '' }
@@ -444,7 +492,7 @@ test.each(['its database was lost', 'it had left its folder'])(
 
     if (reason === 'its database was lost') await laptop.loseVault()
     else await laptop.window.save('', 'vaults', { id: vaultId, filepath: null })
-    writeFileSync(join(laptop.folder, 'Trips/Porto.md'), 'written by another program')
+    writeFileSync(join(laptop.folder, 'Trips/Porto.md'), 'Porto, written by another program')
     await phone.save('documents', { id: 'plan', content: '<p>changed on the phone</p>' })
     await phone.synced()
     if (reason === 'its database was lost') await laptop.start()

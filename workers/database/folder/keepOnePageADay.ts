@@ -4,6 +4,7 @@ import { readFileIdTime } from '@/shared/vaultFolder/fileIds'
 import type { Fields } from '../base/BaseIndexedDB'
 import { moveAttachments } from '../sync/pull/followMergedPages'
 import { joinDays } from '../sync/pull/joinDays'
+import { readDayTemplate } from '../sync/pull/mergeDailyDocs'
 import type { ImportTools } from './ImportTools'
 
 const isFromFile = ({ id }: { id: string }) => readFileIdTime(id) !== null
@@ -46,7 +47,8 @@ export async function joinBegunDays({ context, vault }: ImportTools, names: read
     const [[page], [begun]] = partition(ofDay, isFromFile)
     if (!page || begun?.id !== id) continue
     // What was begun goes last: whoever is writing there keeps the distance to the end (`useMergedDay`).
-    const content = joinDays(page.content, begun.content)
+    const known = [await readDayTemplate({ context, vaultId: vault.id })]
+    const content = joinDays(page.content, begun.content, { known })
     await Documents.save(vault.id, { id: page.id, content }, { clientId: '*' })
     await moveAttachments({ context, vaultId: vault.id }, new Map([[id, page.id]]))
     await Documents.delete(vault.id, { id }, { clientId: '*' })

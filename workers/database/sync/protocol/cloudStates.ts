@@ -43,6 +43,8 @@ export interface CloudState {
   isTooLarge?: boolean
   /** Of a deleted page of a day: that day. Images and versions that arrive for it go to the day's present page. */
   day?: string
+  /** This device has joined another page of the day into this one, and the cloud has yet to get that. */
+  hasJoinedDay?: boolean
   /** Of a record that was the same as another one: the id of that. What arrives may still name this one. */
   mergedInto?: string
 }

@@ -2,12 +2,12 @@ import { bodyOf, idsOf } from '../../base/Fields'
 import { readCloudStates, readMerged } from '../protocol/cloudStates'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import type { Arrival, Pull } from './Arrival'
-import { dayOf, mergeDailyDocs } from './mergeDailyDocs'
+import { dayOf, mergeDailyDocs, readDayTemplate } from './mergeDailyDocs'
 
 /** Merges pages of one day, with their versions and images. */
 export async function mergeWithAttachments(pull: Pull, service: SyncableService, arrivals: Arrival[]): Promise<void> {
   if (service.tableName !== 'documents') return
-  mergeDailyDocs(arrivals)
+  mergeDailyDocs(arrivals, await readDayTemplate(pull))
   const merged = arrivals.flatMap(({ id, mergedIntoId }) => (mergedIntoId ? [[id, mergedIntoId] as const] : []))
   await moveAttachments(pull, new Map(merged))
 }

@@ -9,7 +9,12 @@ import { joinHeaders } from '@/shared/vaultFolder'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import { joinTexts, joinValues } from './joinValues'
 
-type Join = (base: unknown, first: unknown, second: unknown, options: MergeOptions) => unknown
+export interface JoinOptions extends MergeOptions {
+  /** The page had this text from its file before it came from the cloud: another program mirrors the folder. */
+  isMirrored?: boolean
+}
+
+type Join = (base: unknown, first: unknown, second: unknown, options: JoinOptions) => unknown
 
 /**
  * The text of a page, and fields that hold many values, such as the repeating tasks that were done on a day. Their names
@@ -26,11 +31,11 @@ export function joinChanges(
   fields: readonly string[],
   base: SyncedRecord | undefined,
   [first, second]: [later: SyncedRecord, earlier: SyncedRecord],
-  haveSameLines = false,
+  how: Pick<JoinOptions, 'haveSameLines' | 'isMirrored'> = {},
 ): { joined: Partial<SyncedRecord>; hasSameWords: boolean } {
   const joined: Partial<SyncedRecord> = {}
   let hasSameWords = false
-  const options = { onSameWords: () => (hasSameWords = true), haveSameLines }
+  const options = { ...how, onSameWords: () => (hasSameWords = true) }
   for (const field of fields) {
     const [separator, join] = [joinedTexts[field], joins[field]]
     if (separator) joined[field] = joinTexts(first[field], second[field], separator)
@@ -43,7 +48,7 @@ export function joinChanges(
  * Where the text from which both began is not known, all that either side has stays. The order does not depend on the
  * device: two may join the same texts before they hear of each other.
  */
-export function joinPages(base: unknown, first: unknown, second: unknown, options: MergeOptions = {}): unknown {
+export function joinPages(base: unknown, first: unknown, second: unknown, options: JoinOptions = {}): unknown {
   const areTexts = typeof first === 'string' && typeof second === 'string'
   if (typeof base === 'string' || !areTexts) return mergeTexts(base, first, second, options)
   options.onSameWords?.()
@@ -59,15 +64,17 @@ export function isContinued(base: unknown, former: unknown, text: unknown): bool
   return areTexts && holdsAdditions(present, before, sent)
 }
 
-function mergeTexts(base: unknown, first: unknown, second: unknown, options: MergeOptions): unknown {
+function mergeTexts(base: unknown, first: unknown, second: unknown, options: JoinOptions): unknown {
   if (typeof first !== 'string' || typeof second !== 'string') return first
   const before = typeof base === 'string' ? base : ''
-  return withEachLineOnce(mergeContent(before, first, second, options), before, [first, second])
+  const merged = mergeContent(before, first, second, options)
+  // "pasta" under Monday and under Thursday are two lines of two people.
+  return options.isMirrored || options.haveSameLines ? withEachLineOnce(merged, before, [first, second]) : merged
 }
 
 /**
- * A line can reach both devices by another way, such as a program that mirrors their folders, and stand at another place in
- * each text. What both have added once stands there once.
+ * For a line that has reached both devices by another way, such as a program that mirrors their folders. It can stand at
+ * another place in each text. What both have added once stands there once.
  */
 export function withEachLineOnce(merged: string, base: string, texts: readonly string[]): string {
   const [lines, former, ...added] = [merged, base, ...texts].map(html => countBy(readElements(html).map(htmlOf)))

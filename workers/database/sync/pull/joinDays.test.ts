@@ -10,7 +10,15 @@ const day = (id: string, { water = '', today = '<p></p>', notes = '<p></p>' } = 
   `<h2 data-id="${id}">Today</h2><ul>${task(`${id}1`, 'Water', water || undefined)}${task(`${id}2`, '')}</ul>` +
   `${today}<h2 data-id="${id}">Notes</h2>${notes}`
 
-test.each([
+interface Case {
+  name: string
+  ours: string
+  theirs: string
+  known?: string
+  joined: string
+}
+
+test.each<Case>([
   { name: 'a template that nobody has touched', ours: day('a'), theirs: day('b'), joined: day('a') },
   { name: 'a tick here', ours: day('a', { water: done }), theirs: day('b'), joined: day('a', { water: done }) },
   { name: 'a tick there', ours: day('a'), theirs: day('b', { water: done }), joined: day('a', { water: done }) },
@@ -34,6 +42,7 @@ test.each([
   },
   {
     name: 'lines that were written on after another device had joined the pages',
+    known: '<p>call Ada</p><p>see Bob</p><ul><li><p>milk</p></li></ul>',
     ours: '<p>Run</p><p>call Ada</p><p>see Bob</p><ul><li><p>no</p></li><li><p>milk</p></li></ul>',
     theirs: '<p>call Ada at noon</p><p>see uncle Bob</p><ul><li><p>noon</p></li><li><p>milk and tea</p></li></ul>',
     joined:
@@ -48,9 +57,25 @@ test.each([
       `<ul>${task('a', 'Call', 'completed="false" start="date:1"')}` +
       `${task('b', 'Call', 'completed="false" start="date:2"')}</ul>`,
   },
-])('of two pages of a day one is made: $name', ({ ours, theirs, joined }) => {
-  expect(joinDays(ours, theirs)).toBe(joined)
-  expect(joinDays(joined, theirs)).toBe(joined)
+  {
+    name: 'lines whose words occur in others',
+    ours: '<p>pay rent to Ben</p><p>lunch with Anna</p><ul><li><p>milk and tea</p></li></ul>',
+    theirs: '<p>pay Ben</p><p>lunch with Ann</p><ul><li><p>milk</p></li></ul>',
+    joined:
+      '<p>pay rent to Ben</p><p>lunch with Anna</p><ul><li><p>milk and tea</p></li></ul>' +
+      '<p>pay Ben</p><p>lunch with Ann</p><ul><li><p>milk</p></li></ul>',
+  },
+  {
+    name: 'a template of half-filled lines',
+    known: '<p>Mood:</p><p>Slept hours</p><p>Thanks to</p>',
+    ours: '<p>Mood: good</p><p>Slept hours</p><p>Thanks to Ann</p>',
+    theirs: '<p>Mood:</p><p>Slept 8 hours</p><p>Thanks to Ben</p>',
+    joined: '<p>Mood: good</p><p>Slept 8 hours</p><p>Thanks to Ann</p><p>Thanks to Ben</p>',
+  },
+])('of two pages of a day one is made: $name', ({ ours, theirs, known = '', joined }) => {
+  const how = { known: [known] }
+  expect(joinDays(ours, theirs, how)).toBe(joined)
+  expect(joinDays(joined, theirs, how)).toBe(joined)
 })
 
 test('what is changed after another device has joined the pages stands there once, too', () => {

@@ -20,6 +20,7 @@ import { joinRuns } from '@/shared/pageHtml/merge/joinRuns'
 import { findLonger, mergeElement } from '@/shared/pageHtml/merge/mergeBlocks'
 import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
 import { isTypedOn } from '@/shared/pageHtml/merge/mergeLines'
+import { samePicture } from '@/shared/pageHtml/merge/samePicture'
 import { taskElementPattern } from '@/shared/pageHtml/patterns'
 import { withEachLineOnce } from './joinChanges'
 
@@ -31,20 +32,31 @@ interface Block {
   list?: PageElement
 }
 
+/** From what one knows that somebody has gone on writing in a line. "pay Ben" is no beginning of "pay rent to Ben". */
+export interface Beginnings {
+  /** Texts that both pages may have begun with: the day's template, and what the cloud had of one of them. */
+  known?: readonly string[]
+  /** One page was read from its file, perhaps in the middle of a line. Another program mirrors the folder. */
+  areMirrored?: boolean
+}
+
 /**
  * The text of a day with that of another page of the day. What both say, such as the template with which they began,
  * stands there once, whichever of them has ticked it. What only one says stays at its place, ours before theirs.
  */
-export function joinDays(content: string, other: string): string {
-  return joinBlocks(readElements(content), readElements(other)).map(htmlOf).join('')
+export function joinDays(content: string, other: string, { known = [], areMirrored = false }: Beginnings = {}): string {
+  const begun = new Set(known.flatMap(text => unfold(readElements(text)).map(({ node }) => sayingOf(lineOf(node)))))
+  const isBeginning = (line: PageNode) => areMirrored || begun.has(sayingOf(line))
+  return joinBlocks(readElements(content), readElements(other), isBeginning).map(htmlOf).join('')
 }
 
 /** The same when the page of the day holds the other already, as that was before its last changes. */
-export function takeChanges(content: string, former: string, other: string): string {
+export function takeChanges(content: string, former: string, other: string, beginnings: Beginnings = {}): string {
   const ids = pairTasks(former, content)
   const withIds = (html: string) => withTaskIds(html, ids)
-  const isHeld = joinDays(content, former) === joinDays(content, '') || holdsLines(content, withIds(former))
-  if (!isHeld) return joinDays(content, other)
+  const how = { ...beginnings, known: [...(beginnings.known ?? []), former] }
+  const isHeld = joinDays(content, former, how) === joinDays(content, '') || holdsLines(content, withIds(former))
+  if (!isHeld) return joinDays(content, other, how)
   const [before, theirs] = [former, other].map(withIds) as [string, string]
   return withEachLineOnce(mergeContent(before, content, theirs, { haveSameLines: true }), before, [content, theirs])
 }
@@ -97,7 +109,11 @@ function pairTasks(former: string, content: string): Map<string, string> {
   return pairs
 }
 
-function joinBlocks(ours: readonly PageNode[], theirs: readonly PageNode[]): PageNode[] {
+function joinBlocks(
+  ours: readonly PageNode[],
+  theirs: readonly PageNode[],
+  isBeginning: (line: PageNode) => boolean,
+): PageNode[] {
   const our = unfold(ours)
   const known = new Set(our.map(({ node }) => htmlOf(node)))
   // A task that was joined before is found by its id, since there can be others with its words.
@@ -105,33 +121,40 @@ function joinBlocks(ours: readonly PageNode[], theirs: readonly PageNode[]): Pag
   const joined: Block[][] = []
   let [next, theirNext] = [0, 0]
   const end = { from: our.length, to: our.length, newFrom: their.length, newTo: their.length }
+  const join = (our: Block, their: Block) => joinWritten(our, their, isBeginning)
   // Two empty lines have nothing in common.
   const keysOf = (blocks: Block[], side: string) => blocks.map(({ node }) => (isBlank(node) ? side : keyOf(node)))
   for (const { from, to, newFrom, newTo } of [...diffLists(keysOf(our, ''), keysOf(their, ' ')), end]) {
-    for (; next < from; next++, theirNext++) joined.push(joinBlock(our[next]!, their[theirNext]!))
+    for (; next < from; next++, theirNext++) joined.push(joinBlock(our[next]!, their[theirNext]!, isBeginning))
     const [own, other] = [our.slice(from, to), their.slice(newFrom, newTo)]
     const isSaid = other.some(({ node }) => !isBlank(node))
     if (!isSaid) joined.push(own)
-    else joined.push(own.some(({ node }) => !isBlank(node)) ? joinRuns(own, other, joinWritten) : other)
+    else joined.push(own.some(({ node }) => !isBlank(node)) ? joinRuns(own, other, join) : other)
     ;[next, theirNext] = [to, newTo]
   }
   return fold(joined.flat())
 }
 
 /** The page may hold the other one as it was some words ago, so what somebody has gone on writing stands there once. */
-function joinWritten(our: Block, their: Block): Block | null {
-  const [line, theirLine] = [lineOf(our.node), lineOf(their.node)]
-  const isSame = isSameTask(our.node, their.node) ?? (findLonger(line, theirLine) || isWrittenInto(line, theirLine))
+function joinWritten(our: Block, their: Block, isBeginning: (line: PageNode) => boolean): Block | null {
+  const lines = [our.node, their.node].map(lineOf) as [PageNode, PageNode]
+  const [shorter] = sortBy(lines, line => sayingOf(line).length) as [PageNode, PageNode]
+  const isWritten = () => isBeginning(shorter) && (findLonger(...lines) || isWrittenInto(...lines))
+  const isSame = isSameTask(our.node, their.node) ?? (samePicture(...lines) || isWritten())
   const node = isSame && joinNodes(our.node, their.node)
   return node ? { ...our, node } : null
 }
 
-/** Whether one has all words of the other, with new ones in between. A single word can stand in many lines. */
+/** Whether one has all words of the other, with new ones in between. */
 function isWrittenInto(line: PageNode, theirLine: PageNode): boolean {
   if (typeof line === 'string' || typeof theirLine === 'string') return false
   if (!isLine(line) || openingOf(line) !== openingOf(theirLine)) return false
   const [shorter, longer] = sortBy([line, theirLine].map(partsOf), 'length') as [string[], string[]]
   return shorter.length > 1 && holdsInOrder(longer, shorter)
+}
+
+function sayingOf(line: PageNode): string {
+  return partsOf(line).join(' ')
 }
 
 /** Of an item the first line. */
@@ -144,13 +167,13 @@ function isItem(node: PageNode): node is PageElement {
 }
 
 /** Two blocks with the same words. */
-function joinBlock(our: Block, their: Block): Block[] {
+function joinBlock(our: Block, their: Block, isBeginning: (line: PageNode) => boolean): Block[] {
   if (typeof our.node === 'string' || typeof their.node === 'string' || our.node.name !== 'li') return [our]
   const [line, ...lists] = our.node.children
   const [theirLine, ...theirLists] = their.node.children
   const joinedLine = isTask(line) && isTask(theirLine) ? joinTasks(line, theirLine) : line!
   if (!joinedLine) return [our, their]
-  return [{ ...our, node: { ...our.node, children: [joinedLine, ...joinBlocks(lists, theirLists)] } }]
+  return [{ ...our, node: { ...our.node, children: [joinedLine, ...joinBlocks(lists, theirLists, isBeginning)] } }]
 }
 
 /** Ticked or dated on either device. Null when each has given it a date of its own. */

@@ -1,13 +1,13 @@
 import { groupBy, isEmpty } from 'lodash-es'
 import { holdsAdditions } from '@/shared/pageHtml/merge/holdsAdditions'
 import { sharingOfJoined } from '@/shared/publication'
-import { addMissingKeys } from '@/shared/vaultFolder'
+import { addMissingKeys, readFileIdTime } from '@/shared/vaultFolder'
 import { bodyOf, idsOf, pathOf } from '../../base/Fields'
 import { isInCloud } from '../protocol/cloudStates'
 import { isSame, timeOf } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import type { Arrival, Pull } from './Arrival'
-import { joinDays, takeChanges } from './joinDays'
+import { joinDays, takeChanges, type Beginnings } from './joinDays'
 import { joinValues } from './joinValues'
 
 /** The ids of the stored pages of the days that these pages are about. */
@@ -17,12 +17,20 @@ export async function listPagesOfDays(pull: Pull, service: SyncableService, page
   return idsOf(await pull.database.table<SyncedRecord>(service.tableName).listByIndex('dailyDoc', [...days]))
 }
 
+/** The text with which each day begins. */
+export async function readDayTemplate({ context, vaultId }: Pick<Pull, 'context' | 'vaultId'>): Promise<string> {
+  const { Documents, vaultDatabases } = context.$deviceService
+  const { myDayTemplateId } = vaultDatabases.getVaultDatabase(vaultId)?.vault.preferences ?? {}
+  const [template] = myDayTemplateId ? await Documents.listByIds(vaultId, [myDayTemplateId]) : []
+  return template?.content ?? ''
+}
+
 /**
  * Each device makes its own page for a day when it is offline. When two such pages meet, the older one gets the text
  * and the done tasks of both, and the other is deleted, here and in the cloud. The arrivals include the stored pages of
  * these days.
  */
-export function mergeDailyDocs(arrivals: Arrival[]): void {
+export function mergeDailyDocs(arrivals: Arrival[], template = ''): void {
   const daily = arrivals.filter(({ record }) => dayOf(record))
   for (const group of Object.values(groupBy(daily, ({ record }) => dayOf(record)))) {
     const isNews = group.some(({ stored, state }) => !stored || state.revision === null)
@@ -37,7 +45,8 @@ export function mergeDailyDocs(arrivals: Arrival[]): void {
       others.map(({ record }) => record),
     )
     for (const other of others) {
-      content = append(content, other)
+      const areMirrored = [survivor, other].some(({ id, isMirrored }) => isMirrored || readFileIdTime(id) !== null)
+      content = append(content, other, { known: [template], areMirrored })
       properties = joinValues(null, properties, other.record?.['properties'])
       yamlHeader = addHeader(yamlHeader, other.record?.['yamlHeader'])
       other.record = null
@@ -59,6 +68,7 @@ export function mergeDailyDocs(arrivals: Arrival[]): void {
     survivor.record = { ...survivor.record!, ...changes, updatedAt: new Date().toISOString() }
     if ('content' in changes) survivor.record.mdContent = undefined
     survivor.state.owed = [...(survivor.state.owed ?? []), ...Object.keys(changes)]
+    survivor.state.hasJoinedDay = true
   }
 }
 
@@ -70,12 +80,13 @@ export function dayOf(page: SyncedRecord | null): string {
  * Adds the text of a page, unless this device or another has merged it already. Then only its changes since are added.
  * One whose deletion has yet to come may be merged too, so nothing is taken for removed because of it.
  */
-function append(content: string, page: Arrival): string {
+function append(content: string, page: Arrival, beginnings: Beginnings): string {
   const text = textOf(page)
   if (content.includes(text)) return content
   const sent = bodyOf(page.cloudRow ?? page.lostRows?.[0] ?? page.edit?.base ?? {}, 'content')
   const isMerged = page.state.revision === null || !page.stored || holdsAdditions(text, '', sent)
-  return sent && isMerged ? takeChanges(content, sent, text) : joinDays(content, text)
+  if (sent && isMerged) return takeChanges(content, sent, text, beginnings)
+  return joinDays(content, text, { ...beginnings, known: [...(beginnings.known ?? []), sent] })
 }
 
 /** Joins the front matter of both files, in which other programs may keep something. */

@@ -10,7 +10,7 @@ import { chooseBytes } from './chooseBytes'
 import { followMergedPages, moveAttachments } from './followMergedPages'
 import { followMergedFolders } from './followMergedFolders'
 import { followMergedImages, showMergedImages } from './followMergedImages'
-import { listPagesOfDays, mergeDailyDocs } from './mergeDailyDocs'
+import { dayOf, listPagesOfDays, mergeDailyDocs, readDayTemplate } from './mergeDailyDocs'
 import { decryptIncomingData, type OpenedRow } from './decryptIncomingData'
 import { findTwins, joinTwins, listMerged, moveContents } from './joinTwins'
 import { makeRoom } from './makeRoom'
@@ -34,9 +34,11 @@ export async function receiveRows(
   const unknown = rows.filter(row => states.get(row.id)?.revision !== revisionOf(row))
   const news = await withoutDeletedAgain(pull, service, unknown, states)
   pull.loadReporter.increaseTotal(news.length)
-  pull.context.$deviceService.vaultDatabases
-    .getVaultDatabase(pull.vaultId)
-    ?.formerPlaces.expect(service.tableName, news)
+  const { formerPlaces } = pull.context.$deviceService.vaultDatabases.getVaultDatabase(pull.vaultId) ?? {}
+  // Asked before it is noted that the pages will have these times.
+  const isMirrored = ({ id, updatedAt }: SyncedRecord) => formerPlaces?.holderAt(Date.parse(String(updatedAt))) === id
+  const mirrored = new Set(idsOf(news.filter(isMirrored)))
+  formerPlaces?.expect(service.tableName, news)
 
   // Many or long rows are decrypted in another thread while earlier ones are stored.
   const groups = [...inOrder(service, news, states)].flatMap(rows => {
@@ -74,11 +76,13 @@ export async function receiveRows(
         if (!row) return unchanged(held, {})
         const arrived = opened[index] ?? null
         if (stillMerged.has(row.id)) return unchanged(held, { revision: revisionOf(row), owed: [] })
-        const arrival = arrive(pull, service, { ...held, origins: origins.get(row.id) }, revisionOf(row), arrived)
+        const known = { ...held, origins: origins.get(row.id), isMirrored: mirrored.has(row.id) }
+        const arrival = arrive(pull, service, known, revisionOf(row), arrived)
         return service.tableName === 'images' ? chooseBytes(pull, held, arrival, arrived) : arrival
       }
       const arrivals = await Promise.all(known.map(decide))
-      if (service.tableName === 'documents') mergeDailyDocs(arrivals)
+      if (service.tableName === 'documents')
+        mergeDailyDocs(arrivals, arriving.some(dayOf) ? await readDayTemplate(pull) : '')
       joinTwins(arrivals, twins, idsOf(takenOver))
       const mergedInto = listMerged(arrivals)
       if (service.tableName === 'projects') await moveContents(pull, arrivals)
@@ -119,6 +123,7 @@ function arrive(pull: Pull, service: SyncableService, known: Held, revision: num
       ...held.state,
       ...{ revision, isSealed: row.isProved, owed },
       ...{ row: keptRow(service, row.sealed), sentRow: undefined },
+      hasJoinedDay: owed && held.state.hasJoinedDay,
       ...(!owed && makeGood(held.state)),
     },
   }

@@ -34,7 +34,10 @@ export function resolveRow(service: SyncableService, held: Held, row: SyncedReco
   const kept = changedHere.filter(field => isLater || !isChangedThere(field))
   const both = base ? changedHere.filter(isChangedThere) : []
   const sides: [SyncedRecord, SyncedRecord] = isLater ? [stored, row] : [row, stored]
-  const { joined, hasSameWords } = joinChanges(service, both, base, sides, mayHaveSameLines(held, row))
+  const { joined, hasSameWords } = joinChanges(service, both, base, sides, {
+    haveSameLines: mayHaveSameLines(held),
+    isMirrored: held.isMirrored,
+  })
 
   const record = { ...row }
   for (const field of Object.keys(stored)) if (isOwnField(service, field)) record[field] = stored[field]
@@ -83,8 +86,8 @@ function findFormerRow(
  * Whether both sides may have got lines that the base lacks: each device joins the pages of a day by itself, and others
  * may have what the cloud has taken without an answer, or has lost, or of a page that both have kept after its deletion.
  */
-function mayHaveSameLines({ state, cloudRow, sentRows = [] }: Held, row: SyncedRecord): boolean {
-  return Boolean(row['dailyDoc'] || state.lost) || !isInCloud(state) || !cloudRow || sentRows.length > 0
+function mayHaveSameLines({ state, cloudRow, sentRows = [] }: Held): boolean {
+  return Boolean(state.hasJoinedDay || state.lost) || !isInCloud(state) || !cloudRow || sentRows.length > 0
 }
 
 /** Whether the record holds a text or has a name that no other device has. */

@@ -90,6 +90,6 @@ export function stateAfter(outcome: Outcome): CloudState {
   const isGone = type === ChangeType.DELETE
   const revision = isGone ? null : Number(answer?.['revision'])
   const lost = isGone ? { lost: undefined, formerlyLost: undefined } : makeGood(state)
-  const rows = { row: isGone ? undefined : state.sentRow, sentRow: undefined, ...lost }
+  const rows = { row: isGone ? undefined : state.sentRow, sentRow: undefined, hasJoinedDay: undefined, ...lost }
   return { ...state, ...rows, revision, isSealed: 'sealProof' in body, owed: undefined, isTooLarge: false }
 }
