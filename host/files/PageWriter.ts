@@ -1,7 +1,14 @@
-import type { FileOutcome, VaultFileChange, VaultFileWrite } from '@/shared/vaultFolder'
+import {
+  areStrange,
+  EntityKind,
+  type FileOutcome,
+  type VaultFileChange,
+  type VaultFileWrite,
+} from '@/shared/vaultFolder'
 import { writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { isMissing, outcomeOf } from './FileError'
+import { parseFileContent } from './frontMatter'
 import { FormerFile } from './FormerFile'
 import { mergeVaultFile } from './mergeVaultFile'
 import { moveFile } from './moveFile'
@@ -25,8 +32,8 @@ const BATCH_SIZE = 100
 
 /**
  * Writes the files of pages and events. Other programs work on the same files, so each file is read again right before
- * it is replaced. Lines that they added, and their keys in the header, go into the new text. Where the two texts cannot
- * be joined, theirs is kept as "Trip 1.md" beside ours.
+ * it is replaced. Lines that they added, and their keys in the header, go into the new text. Where that is not enough, the
+ * database joins both first. A text that has nothing in common with ours is kept as "Trip 1.md" beside it.
  */
 export class PageWriter {
   private readonly looksBack = new Map<FormerFile, Promise<void>>()
@@ -117,6 +124,7 @@ export class PageWriter {
     }
 
     const written = await this.write(vault, oldPath, record, before)
+    if (written.unread !== undefined) return written
     const replaced: FileOutcome['replaced'][] = []
     const keptCopy = await moveFile(vault, oldPath, path, async () => {
       const target = record.keepsNoCopy ? await readIfThere(path) : null
@@ -145,6 +153,7 @@ export class PageWriter {
         continue
       }
       const isLost = merged.isForeignLost && holdsText(current)
+      if (isLost && isToJoin(current!, record, before)) return { unread: current!.content }
       const former = current && (await FormerFile.open(path, current.stats))
       const { isDone, keptCopy } = await replaceKeeping(path, isLost && !record.keepsNoCopy, () =>
         replaceFile(vault, path, merged.text, merged.holdsNews ? {} : times, current?.stats ?? null),
@@ -164,11 +173,15 @@ export class PageWriter {
     }
   }
 
-  /** Keeps as a copy beside the page what another program still wrote into the old file after it was replaced. */
+  /**
+   * What another program still wrote into the old file after it was replaced goes where it was meant to, and the database
+   * joins it with the page. What has nothing in common with that is kept as a copy beside it.
+   */
   private lookBack(vault: VaultFolder, path: string, former: FormerFile): void {
     const keepLateText = async () => {
       const text = await former.readLateText()
       if (!text?.trim()) return
+      if (await vault.inTurn(() => this.putInPlace(vault, path, text))) return
       await createFolders(vault, dirname(path))
       // Synchronous: an empty file that appears for a moment can be removed by another program.
       await keepBeside(path, free => Promise.resolve(writeFileSync(free, text, { flag: 'wx' })))
@@ -179,6 +192,15 @@ export class PageWriter {
     this.looksBack.set(former, look)
     for (const older of [...this.looksBack.keys()].slice(0, -BATCH_SIZE)) older.hasten()
   }
+
+  private async putInPlace(vault: VaultFolder, path: string, text: string): Promise<boolean> {
+    const current = await readIfThere(path)
+    const isOurs = current && vault.register.isFileWrite(path, current.stats)
+    if (!isOurs || areStrange(parseFileContent(text).content, current.content)) return false
+    const isDone = await replaceFile(vault, path, text, {}, current.stats)
+    if (isDone) vault.register.expectNews(path)
+    return isDone
+  }
 }
 
 function changedRecord({ mods, oldObj }: VaultFileChange): VaultFileWrite {
@@ -188,6 +210,12 @@ function changedRecord({ mods, oldObj }: VaultFileChange): VaultFileWrite {
 /** Many programs empty a file before they write it anew. Such a file has nothing to keep. */
 function holdsText(file: StoredFile | null): boolean {
   return file?.text.trim() !== ''
+}
+
+/** Whoever wrote that has changed a text of this page, perhaps not the last one. What has nothing in common stays beside it. */
+function isToJoin({ content }: StoredFile, record: VaultFileWrite, before: VaultFileWrite | undefined): boolean {
+  const former = before?.content
+  return record.kind === EntityKind.DOCUMENT && typeof former === 'string' && !areStrange(content, former)
 }
 
 function replacedOf({ content, stats }: StoredFile): FileOutcome['replaced'] {

@@ -33,13 +33,17 @@ async function changeNames(device: Device): Promise<void> {
   await device.save('documents', { id: 'moved', projectId: 'garden' })
   await device.save('documents', { id: 'named', title: 'Renamed' })
   await device.save('documents', { id: 'rose', content: '<p>rose and thorn</p>' })
+  await device.save('documents', { id: 'hours', content: '<p>Hours: 8</p><p>Paid</p>' })
   for (const id of ['gone', 'revised']) await device.delete('documents', id)
   await device.synced()
 }
 
-/** Another program does it. */
+/** Another program does it, and gives all files new times. */
 function revise({ folder }: Device): void {
   writeFileSync(join(folder, 'Garden/revised.md'), 'revised by others')
+  writeFileSync(join(folder, 'hours.md'), '---\ntags: [work]\n---\nHours: 9\n')
+  const now = new Date()
+  for (const name of ['Garden/rose', 'moved', 'named', 'plan']) utimesSync(join(folder, `${name}.md`), now, now)
 }
 
 interface People {
@@ -86,11 +90,12 @@ test.each(Object.keys(ways).flatMap(way => ['plain', 'encrypted'].map(kind => ({
       await laptop.save('projects', { id: name.toLowerCase(), name, type: 'folder' })
     for (const id of ['rose', 'gone', 'revised']) await laptop.save('documents', page(id, { projectId: 'garden' }))
     for (const id of ['plan', 'moved', 'named']) await laptop.save('documents', page(id))
+    await laptop.save('documents', page('hours', { content: '<p>Hours: 8</p>' }))
     await laptop.save('images', { id: 'photo', name: 'photo', ext: 'png', entityId: 'rose', data: btoa('bytes') })
     await laptop.synced()
     const phone = await Device.join(backend, account)
     onTestFinished(() => phone.remove())
-    await expect.poll(() => phone.list('documents'), patiently).toHaveLength(6)
+    await expect.poll(() => phone.list('documents'), patiently).toHaveLength(7)
 
     await ways[way]!({ account, laptop, phone })
     const files = {
@@ -99,16 +104,88 @@ test.each(Object.keys(ways).flatMap(way => ['plain', 'encrypted'].map(kind => ({
       'Areas/Park/photo.png': 'bytes',
       'Areas/Park/rose.md': 'rose and thorn\n',
       'Renamed.md': 'named\n',
+      'hours.md': '---\ntags: [work]\n---\nHours: 9\nPaid\n',
       'plan.md': 'plan\n',
     }
     await expect.poll(() => laptop.files(), patiently).toEqual(files)
     await laptop.synced()
     for (const device of [laptop, phone]) {
       const titles = async () => (await device.list('documents')).map(({ title }) => title).sort()
-      await expect.poll(titles, patiently).toEqual(['Renamed', 'moved', 'plan', 'revised', 'rose'])
+      await expect.poll(titles, patiently).toEqual(['Renamed', 'hours', 'moved', 'plan', 'revised', 'rose'])
       expect(await device.list('images')).toHaveLength(1)
     }
     expect(laptop.files()).toEqual(files)
+  },
+)
+
+test('what the cloud had not got when its device was signed out comes into the page from its file', async () => {
+  const account = await backend.register()
+  const laptop = await Device.join(backend, account, { hasFolder: true })
+  onTestFinished(() => laptop.remove())
+  await laptop.save('documents', page('plan', { content: '<p>Sow</p><p>Water</p>' }))
+  await laptop.synced()
+  const phone = await Device.join(backend, account)
+  onTestFinished(() => phone.remove())
+  await expect.poll(() => phone.list('documents'), patiently).toHaveLength(1)
+  laptop.line.cut()
+  await laptop.save('documents', { id: 'plan', content: '<p>Sow</p><p>Weed</p><p>Water</p>' })
+  await expect.poll(() => laptop.files()['plan.md'], patiently).toBe('Sow\nWeed\nWater\n')
+  await laptop.window.ask('database logout')
+  await phone.save('documents', { id: 'plan', content: '<p>Sow</p><p>Water</p><p>Harvest</p>' })
+  await phone.synced()
+  laptop.line.mend()
+  await laptop.signIn(backend, account)
+  await expect.poll(() => laptop.window.list('', 'vaults'), patiently).toHaveLength(1)
+  await laptop.useFolder()
+  await expect.poll(() => laptop.files(), patiently).toEqual({ 'plan.md': 'Sow\nWeed\nWater\nHarvest\n' })
+  await expect.poll(async () => (await phone.get('documents', 'plan'))?.['content'], patiently).toContain('Weed')
+})
+
+test.each(['plain', 'encrypted'])(
+  'an old copy of the folder takes nothing from the pages, whatever time its files have (%s)',
+  async kind => {
+    const account = await backend.register()
+    const laptop = await Device.join(backend, account, { hasFolder: true })
+    onTestFinished(() => laptop.remove())
+    if (kind === 'encrypted') await laptop.enableEncryption()
+    const write = (id: string, title: string, ...lines: string[]) =>
+      laptop.save('documents', page(id, { title, content: lines.map(line => `<p>${line}</p>`).join('') }))
+    await write('plan', 'Plan', 'Sow the beans', 'Paint the gate')
+    await write('rome', 'Trip', 'By train to Rome')
+    await write('oslo', 'Trip', 'By boat to Oslo')
+    await write('diary', 'Diary', 'Rain all morning')
+    await write('diary', 'Diary', 'Rain all morning', 'Then the clouds br')
+    await write('links', 'Links', 'Nothing yet')
+    await laptop.synced()
+    const desktop = await Device.join(backend, account)
+    onTestFinished(() => desktop.remove())
+    cpSync(laptop.folder, desktop.folder, { recursive: true })
+    writeFileSync(join(desktop.folder, 'Shopping.md'), 'Bread, milk')
+    appendFileSync(join(desktop.folder, 'Trip 1.md'), '\nCabin 12')
+
+    await write('plan', 'Plan 2025', 'Sow the beans', 'Mend the roof')
+    await expect.poll(() => laptop.files()['Plan 2025.md'], patiently).toBeDefined()
+    await write('new', 'Plan', 'Learn to swim')
+    await write('rome', 'Trip', 'By train to Rome', 'Back by plane')
+    await write('diary', 'Diary', 'Rain till noon', 'Then the clouds broke', 'Dinner with Ann')
+    await write('links', 'Links', 'See the plan')
+    await laptop.window.quiet()
+    await laptop.synced()
+    const [{ length }, { length: count }] = await Promise.all([laptop.list('versions'), laptop.list('documents')])
+    await expect.poll(() => desktop.list('versions'), patiently).toHaveLength(length)
+    await expect.poll(() => desktop.list('documents'), patiently).toHaveLength(count)
+    await desktop.synced()
+    await desktop.useFolder()
+    const files = {
+      'Diary.md': 'Rain till noon\nThen the clouds broke\nDinner with Ann\n',
+      'Links.md': 'See the plan\n',
+      'Plan 2025.md': 'Sow the beans\nMend the roof\n',
+      'Plan.md': 'Learn to swim\n',
+      'Shopping.md': 'Bread, milk',
+      'Trip 1.md': 'By boat to Oslo\nCabin 12',
+      'Trip.md': 'By train to Rome\nBack by plane\n',
+    }
+    for (const device of [laptop, desktop]) await expect.poll(() => device.files(), patiently).toEqual(files)
   },
 )
 

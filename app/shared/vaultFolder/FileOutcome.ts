@@ -29,4 +29,6 @@ export interface FileOutcome {
   keptCopy?: string
   /** The same, where no copy was wanted: its text, and the time that the file had. */
   replaced?: { text: string; updatedAt: number }
+  /** Nothing was written: the page has to be joined first with this text, which another program has written in its file. */
+  unread?: string
 }

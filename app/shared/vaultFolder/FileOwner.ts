@@ -1,3 +1,5 @@
+import { stringHash } from '../stringHash'
+
 /** Which record a file or folder of a vault belongs to. */
 export interface FileOwner {
   /** Of the record. */
@@ -5,6 +7,20 @@ export interface FileOwner {
   filepath: string
   /** The time that the file got when it was last written or read here. With another one, somebody has changed it. */
   updatedAt?: string
+  /** Of what the file of a page held then. By this an old text is known, whatever time its file has. */
+  digest?: FileDigest
+  /** The cloud had not got all that the file held. */
+  isUnsent?: boolean
+}
+
+export interface FileDigest {
+  text: number
+  /** Of the front matter. */
+  header: number
+}
+
+export function digestOf(text: string, header: string): FileDigest {
+  return { text: stringHash(text), header: stringHash(header) }
 }
 
 /** The owners of all files of a vault, as one of its databases knew them. */

@@ -2,6 +2,7 @@ import type { FileOwner } from '@/shared/vaultFolder'
 import type { WorkerContext } from '../context'
 import { FILE_STATES, FOLDER_STATE } from '../databases/vaultSchema'
 import type { Database } from '../layer/Database'
+import { recordKey } from '../sync/changeSets/readChangesSince'
 import { readCloudStates } from '../sync/protocol/cloudStates'
 
 interface Row {
@@ -20,6 +21,8 @@ export interface KnownOwners {
    * exist nowhere else.
    */
   deletedIds: Set<string>
+  /** This database has made the list, so its pages have had all that velnor wrote in their files. */
+  isOwn: boolean
 }
 
 /**
@@ -27,16 +30,19 @@ export interface KnownOwners {
  * its folder or loses its database.
  */
 export async function noteOwners(context: WorkerContext, vaultId: string): Promise<void> {
-  const { Documents, Projects, Images } = context.$deviceService
-  const [pages, folders, images] = await Promise.all([
+  const { Documents, Projects, Images, vaultDatabases } = context.$deviceService
+  const [pages, folders, images, unsent] = await Promise.all([
     Documents.table(vaultId).listIndexed(FILE_STATES),
     Projects.table(vaultId).list(),
     Images.table(vaultId).list(),
+    vaultDatabases.require(vaultId).sync.listUnsent(),
   ])
+  const unsentKeys = new Set(unsent)
   const owners = [
     ...pages.map(({ key, value }): FileOwner => {
       const [filepath, updatedAt] = value as [string, string]
-      return { id: key as string, filepath, updatedAt }
+      const isUnsent = unsentKeys.has(recordKey({ table: Documents.tableName, key: key as string }))
+      return { id: key as string, filepath, updatedAt, ...(isUnsent && { isUnsent }) }
     }),
     ...[...folders, ...images].flatMap(({ id, filepath, updatedAt }) => (filepath ? { id, filepath, updatedAt } : [])),
   ]
@@ -54,11 +60,12 @@ export async function readOwners(context: WorkerContext, vaultId: string): Promi
   const stored = new Set((await Promise.all(tables.map(name => database.table(name).listKeys()))).flat())
   const missing = [...files.keys()].filter(id => !stored.has(id))
   // This database had these records, so they were deleted in it.
-  if (list && list.database === (await readName(database))) return { files, deletedIds: new Set(missing) }
+  const isOwn = Boolean(list && list.database === (await readName(database)))
+  if (isOwn) return { files, deletedIds: new Set(missing), isOwn }
 
   const states = await Promise.all(tables.map(name => readCloudStates(database, name, missing)))
   const isDeleted = (id: string) => states.some(ofTable => ofTable.get(id)?.revision === null)
-  return { files, deletedIds: new Set(missing.filter(isDeleted)) }
+  return { files, deletedIds: new Set(missing.filter(isDeleted)), isOwn }
 }
 
 async function readName(database: Database): Promise<string | undefined> {

@@ -1,7 +1,9 @@
 import {
   chmodSync,
+  closeSync,
   cpSync,
   mkdirSync,
+  openSync,
   readFileSync,
   renameSync,
   rmSync,
@@ -10,6 +12,7 @@ import {
   unlinkSync,
   utimesSync,
   writeFileSync,
+  writeSync,
 } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -345,6 +348,80 @@ describe('what others do while the vault is open', () => {
     const versions = (await application.window.list(disk.id, 'versions')) as unknown as Version[]
     const texts = versions.map(({ content }) => content.content.replace(/<.*?>/g, ''))
     expect(texts.sort()).toEqual(['Ours, longerand more', 'See '])
+  })
+
+  /** As an editor does it, letter by letter. */
+  const type = async (id: string, ...texts: string[]) => {
+    for (const text of texts) {
+      const content = text.replace(/.+/g, '<p>$&</p>').replaceAll('\n', '')
+      await application.window.save(disk.id, 'documents', { id, ...{ content } })
+      await vi.waitFor(() => expect(disk.read('b.md').trimEnd()).toBe(text))
+    }
+  }
+
+  test.each([
+    {
+      name: 'while nothing new is typed',
+      read: 'One\nTwo and',
+      saved: 'one\nTwo and',
+      later: [],
+      kept: 'one\nTwo and three',
+    },
+    {
+      name: 'and more is typed',
+      read: 'One\nTwo',
+      saved: 'one\nTwo',
+      later: ['One\nTwo and three, four'],
+      kept: 'one\nTwo and three, four',
+    },
+  ])(
+    'what others change in the file of a page in which somebody writes comes into it, $name',
+    async ({ saved, later, kept }) => {
+      const { id = '' } = (await byTitle('b')) ?? {}
+      await type(id, 'One\nTwo', 'One\nTwo and', 'One\nTwo and three')
+      disk.put('b.md', `${saved}\n`)
+      for (const text of later) {
+        const content = text.replace(/.+/g, '<p>$&</p>').replaceAll('\n', '')
+        await application.window.save(disk.id, 'documents', { id, ...{ content } })
+      }
+      await untilTold(async () => {
+        expect((await byTitle('b'))?.content).toBe(kept.replace(/.+/g, '<p>$&</p>').replaceAll('\n', ''))
+        expect(disk.read('b.md')).toBe(`${kept}\n`)
+      })
+      expect(disk.files()).toEqual(['F', 'F/a.md', 'b.md'])
+    },
+  )
+
+  test('so does what they write into the file that was replaced meanwhile', async () => {
+    const { id = '' } = (await byTitle('b')) ?? {}
+    await type(id, 'One\nTwo')
+    const file = openSync(disk.in('b.md'), 'r+')
+    await type(id, 'One\nTwo and three')
+    writeSync(file, 'one\nTwo\n', 0)
+    closeSync(file)
+    await untilTold(async () => {
+      expect((await byTitle('b'))?.content).toBe('<p>one</p><p>Two and three</p>')
+      expect(disk.read('b.md')).toBe('one\nTwo and three\n')
+    })
+    expect(disk.files()).toEqual(['F', 'F/a.md', 'b.md'])
+  })
+
+  test('what was written last is a version when others remove the file and bring an old one back', async () => {
+    const { id = '' } = (await byTitle('b')) ?? {}
+    await type(id, 'One', 'One\nTwo')
+    rmSync(disk.in('b.md'))
+    await untilTold(async () => expect(await byTitle('b')).toBeUndefined())
+    // The editor still shows the page, and saves it as a whole.
+    const page = { id, title: 'b', projectId: null, content: '<p>One</p><p>Two</p><p>Three</p>' }
+    await application.window.save(disk.id, 'documents', page)
+    await vi.waitFor(() => expect(disk.read('b.md')).toBe('One\nTwo\nThree\n'), { timeout: 10_000 })
+    disk.put('b.md', 'One\n')
+    await untilTold(async () => expect((await byTitle('b'))?.content).toBe('<p>One</p>'))
+    const texts = async () => {
+      const versions = (await application.window.list(disk.id, 'versions')) as unknown as Version[]
+      return versions.map(({ content }) => content.content)
+    }
+    await vi.waitFor(async () => expect(await texts()).toContain(page.content))
   })
 
   test('a folder follows its settings file, a move and a new save at once lose nothing', async () => {

@@ -7,8 +7,10 @@ import { findInPage } from '@/shared/pageHtml/findInPage'
 import { collectContentIds, referencePatterns } from '@/shared/pageHtml/patterns'
 import { runsInBrowser } from '@/shared/platform'
 import { DatagramType } from '@/shared/encryption/DatagramType'
-import type { ChangeRecord, SaveOptions, StoredDocument, Vault } from '@/shared/records'
+import type { ChangeRecord, PageHtml, SaveOptions, StoredDocument, Vault } from '@/shared/records'
 import {
+  areStrange,
+  FileFailureCode,
   folderOf,
   isInsideFolder,
   lastSegment,
@@ -22,7 +24,8 @@ import {
 } from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields, type ProgressReporter, type ReadFile } from '../base/BaseIndexedDB'
 import { idsOf } from '../base/Fields'
-import { areStrange, linesOf } from '../base/isAlike'
+import { FileTexts } from '../base/files/FileTexts'
+import { linesOf } from '../base/isAlike'
 import type { SyncedCount } from '../base/files/syncAllToDevice'
 import { DeviceEntityWriter } from '../device/DeviceEntityWriter'
 import { EntityDeviceIO } from '../device/EntityDeviceIO'
@@ -76,6 +79,10 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
   readonly expected = new ExpectedPages()
 
   readonly links = new LinkKeeper(this)
+
+  readonly fileTexts = new FileTexts()
+  /** What others have written in files and pages have by now, until the files are written. */
+  private readonly takenTexts = new Map<string, string>()
 
   /**
    * Some of the vault's pages as the window lists them. What is found in a text stands in its place. From a template
@@ -201,7 +208,60 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
 
   override async writeToDevice(page: StoredDocument, onDisk: StoredDocument | null): Promise<FileOutcome | null> {
     const isMoved = Boolean(onDisk?.filepath) && onDisk?.filepath !== page.filepath
-    return super.writeToDevice(page, isMoved && (await this.isReplaced(onDisk!)) ? null : onDisk)
+    const taken = this.takenTexts.get(page.id)
+    const present = onDisk && taken !== undefined ? { ...onDisk, mdContent: taken } : onDisk
+    const outcome = await super.writeToDevice(page, isMoved && (await this.isReplaced(onDisk!)) ? null : present)
+    if (outcome?.unread !== undefined) {
+      const isDeleted = (await this.table(page.vaultId).get(page.id)) === null
+      // It takes its last words to the trash, and what others wrote stays beside it.
+      if (isDeleted) return super.writeToDevice(page, null)
+      this.takeIn(page, outcome.unread, onDisk?.mdContent).catch(
+        reportUnlessClosed(`What others wrote in the file of page ${page.id} is not in the page`),
+      )
+      const message = 'The page takes in first what others have written there'
+      return { filepath: outcome.filepath, failure: { code: FileFailureCode.UNAVAILABLE, message } }
+    }
+    if (!outcome?.failure) {
+      this.takenTexts.delete(page.id)
+      if (present?.mdContent) this.fileTexts.noteReplaced(page.id, present.mdContent)
+    }
+    return outcome
+  }
+
+  /** Joins a page with what another program has written in its file. Only then is the file written. */
+  private async takeIn({ id, vaultId }: StoredDocument, text: string, last?: string): Promise<void> {
+    const [page] = await this.listByIds(vaultId, [id])
+    if (!page) return
+    const [html = ''] = await this.fileParser.parseBatch(vaultId, [
+      { ...page, content: text, storedContent: page.content },
+    ])
+    const content = await this.joinWritten(page, { text, html }, last)
+    const change: PageChange = { id, content, basedOn: page.content }
+    if (content !== page.content) await this.save(vaultId, change, { clientId: TOLD_TO_ALL })
+    this.takenTexts.set(id, text)
+    this.fileTexts.forget(id)
+    this.files.start(vaultId, [id])
+  }
+
+  /**
+   * Joins a page with the text that another program has written in its file, from the one that the program had read. Where
+   * both have changed the same words, theirs is a version as well.
+   */
+  async joinWritten(
+    page: StoredDocument,
+    { text, html }: { text: string; html: PageHtml },
+    last = page.mdContent ?? '',
+  ): Promise<PageHtml> {
+    const { id, vaultId, content } = page
+    const read = this.fileTexts.findRead(id, text, last)
+    if (read === page.mdContent) return html
+    const [base = ''] = await this.fileParser.parseBatch(vaultId, [{ ...page, content: read, storedContent: content }])
+    let hasSameWords = false
+    const joined = mergeContent(base, content, html, { onSameWords: () => (hasSameWords = true) })
+    const { Versions } = this.context.$deviceService
+    if (hasSameWords)
+      await Versions.addVersion(vaultId, Versions.createVersion(vaultId, { ...page, content: html }), true)
+    return joined
   }
 
   /**

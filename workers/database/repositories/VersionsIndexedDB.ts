@@ -9,6 +9,8 @@ const PAUSE = 30 * 60_000
 const MOST_VERSIONS = 30
 /** Versions that came sooner, because a text would have been lost otherwise. */
 const MOST_BETWEEN = 10
+/** Pages of which it is remembered what was written last. */
+const MOST_WRITTEN = 200
 const keptFields = ['content', 'title', 'pageStatus', 'icon']
 
 /** Saved states of pages: made from time to time while a page is edited, and by hand. */
@@ -19,8 +21,8 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
   private readonly authorId = this.context.$config.profileId ?? this.clientId
   /** When each page got its last version. Most changes come too soon after that, and then no version has to be read. */
   private readonly lastVersions = new Map<string, number>()
-  /** The markdown of pages as it was last written here. Empty when a version has it already. */
-  private readonly written = new Map<string, string>()
+  /** Pages as they were written here last, or before another program removed their files. Null when a version has that. */
+  private readonly written = new Map<string, StoredDocument | null>()
 
   /** Nothing is loaded at the start: the window asks for versions when somebody wants to see them. */
   override initialize(): Promise<void> {
@@ -29,13 +31,12 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
 
   /** Keeps the page as it was before the change, if the change concerns anything that a version holds. */
   async createVersionFromChange(vaultId: string, change: ChangeRecord<StoredDocument>): Promise<void> {
+    const lost = this.findLost(change)
+    if (lost) return this.addVersion(vaultId, this.createVersion(vaultId, lost), true)
     const page = change.oldObj ?? change.obj
     const isChanged = keptFields.some(field => field in (change.mods ?? {}))
-    if (change.type !== ChangeType.UPDATE || !isChanged || !page) return
-    const isLastCopy = this.isLastCopy(change)
-    if (isLastCopy || !this.isTooSoon(page.id)) {
-      await this.addVersion(vaultId, this.createVersion(vaultId, page), isLastCopy)
-    }
+    if (change.type !== ChangeType.UPDATE || !isChanged || !page || this.isTooSoon(page.id)) return
+    await this.addVersion(vaultId, this.createVersion(vaultId, page))
   }
 
   createVersion(vaultId: string, page: Pick<StoredDocument, 'id' | keyof Version['content']>): Version {
@@ -54,7 +55,7 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
   }
 
   /**
-   * Adds a version if the last one is old enough. A last copy of some text (`isLastCopy`) is added at any time, unless
+   * Adds a version if the last one is old enough. A last copy of some text (`findLost`) is added at any time, unless
    * another version has the same content or all the `lost` parts. Versions of one page are added one after another,
    * since two at once would both find the last one old enough.
    */
@@ -75,18 +76,31 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
     })
   }
 
-  /** Whether another program has replaced lines in the page's file that were written here and are in no version yet. */
-  private isLastCopy({ key, source, mods, obj, oldObj }: ChangeRecord<StoredDocument>): boolean {
-    if (!('content' in (mods ?? {}))) return false
+  /**
+   * The page as it was written here last, if another program takes lines from it that are in no version yet. It may remove
+   * the file first, and bring an old one back for which the page is made anew.
+   */
+  private findLost({ key, type, source, mods, obj, oldObj }: ChangeRecord<StoredDocument>): StoredDocument | null {
     if (source !== 'device') {
-      this.written.set(key, obj?.mdContent ?? '')
-      return false
+      if (obj && (type === ChangeType.CREATE || 'content' in (mods ?? {}))) this.note(key, obj)
+      return null
     }
-    const [before, after] = [oldObj, obj].map(page => new Set(linesOf(page?.mdContent)))
-    const own = linesOf(this.written.get(key) ?? oldObj?.mdContent)
-    const isLastCopy = own.some(line => before?.has(line) && !after?.has(line))
-    if (isLastCopy) this.written.set(key, '')
-    return isLastCopy
+    const written = this.written.get(key)
+    const before = type === ChangeType.CREATE ? written : oldObj
+    if (type === ChangeType.DELETE && before && written === undefined) this.note(key, before)
+    if (type === ChangeType.DELETE || !before || (mods && !('content' in mods))) return null
+    const [lines, left] = [before, obj].map(page => new Set(linesOf(page?.mdContent))) as [Set<string>, Set<string>]
+    const own = written === null ? [] : linesOf((written ?? before).mdContent)
+    if (!own.some(line => lines.has(line) && !left.has(line))) return null
+    this.note(key, null)
+    return before
+  }
+
+  private note(pageId: string, page: StoredDocument | null): void {
+    this.written.delete(pageId)
+    this.written.set(pageId, page)
+    const [oldest = ''] = this.written.keys()
+    if (this.written.size > MOST_WRITTEN) this.written.delete(oldest)
   }
 
   private isTooSoon(pageId: string): boolean {
