@@ -335,6 +335,28 @@ test('a photo that is dropped below the text or on the title goes to that end', 
   await open('Photos')
 })
 
+test('what is dropped together with a photo is imported, or named if it is no page', async () => {
+  await open('Plain')
+  await Promise.all(['Dropped.md', 'paper.pdf'].map(name => writeFile(join(application.profile, name), 'a')))
+  const session = await page.createCDPSession()
+  async function drop(place: string, ...names: string[]): Promise<string> {
+    const data = { items: [], files: names.map(name => join(application.profile, name)), dragOperationsMask: 1 }
+    const { x, y } = await boxOf(page, place)
+    for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+      await session.send('Input.dispatchDragEvent', { type, x: x + 20, y: y + 10, data })
+    const modal = await page.waitForSelector('[role="dialog"]')
+    const text = await modal!.evaluate(element => element.textContent)
+    await page.keyboard.press('Escape')
+    await page.waitForFunction(() => !document.querySelector('[role="dialog"]'))
+    return text
+  }
+  const named = await drop('.ProseMirror p', 'private.png', 'Dropped.md', 'paper.pdf')
+  expect([named.includes('paper.pdf'), named.includes('private.png')]).toEqual([true, false])
+  expect(await readFile(join(application.folder, 'Dropped.md'), 'utf8')).toBe('a')
+  expect(await drop('[role="tree"]', 'private.png')).toContain('private.png')
+  await open('Photos')
+})
+
 test('all of it is there after a restart, also an image that was still being stored', async () => {
   await page.evaluate(() => {
     const { Attachment } = window.devicedriver!

@@ -1,9 +1,9 @@
 import type { DroppedFile } from '../../../bridge/HostBridge'
 
 /** Everything that was dropped, with what lies in dropped folders. */
-export async function readDroppedFiles(items: DataTransferItemList): Promise<DroppedFile[]> {
-  // The list is empty as soon as the event is over.
-  const entries = [...items].flatMap(item => item.webkitGetAsEntry() ?? [])
+export async function readDroppedFiles(items: readonly DataTransferItem[]): Promise<DroppedFile[]> {
+  // They are empty as soon as the event is over.
+  const entries = items.flatMap(item => item.webkitGetAsEntry() ?? [])
   return (await Promise.all(entries.map(readEntry))).flat()
 }
 

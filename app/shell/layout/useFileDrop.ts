@@ -2,6 +2,7 @@ import { onBeforeUnmount, onMounted } from 'vue'
 import { useServices } from '@/services'
 import { DatabaseOperation, ServiceKey } from '@/shared/constants'
 import { useVaultStore } from '@/store'
+import { droppedPictures } from '@/ui/focus/droppedPictures'
 import { fieldAt } from '@/ui/focus/fields'
 import { readDroppedFiles } from './droppedFiles'
 
@@ -18,18 +19,21 @@ export function useFileDrop(): void {
   }
 
   async function importFiles(event: DragEvent): Promise<void> {
-    // The editor takes pictures for itself.
-    if (event.defaultPrevented || isTextForField(event)) return
+    // A page takes pictures for itself. What was dropped with them is left.
+    const isLeft = droppedPictures.has(event)
+    if ((event.defaultPrevented && !isLeft) || isTextForField(event)) return
     swallow(event)
     const vaultId = vaults.activeVaultId
     const host = window.hostBridge
     const isMainPage = router.currentRoute.value.name === 'index'
-    const items = event.dataTransfer?.items
-    if (!host || !isMainPage || !vaultId || !items || !holdsFiles(items)) return
+    const files = [...(event.dataTransfer?.items ?? [])].filter(({ kind, type }) => {
+      return kind === 'file' && !(isLeft && /image/i.test(type))
+    })
+    if (!host || !isMainPage || !vaultId || !files.length) return
 
     // The event has no target any more when the files are read.
     const folderId = folderUnder(event)
-    const filepaths = await readDroppedFiles(items)
+    const filepaths = await readDroppedFiles(files)
       .then(files => host.keepDroppedFiles(files))
       .catch(reportFailure)
     if (!filepaths?.length) return
@@ -65,8 +69,4 @@ export function useFileDrop(): void {
 /** Text that is dropped on a title, or on any other field, belongs there. */
 function isTextForField({ target, dataTransfer }: DragEvent): boolean {
   return fieldAt(target) !== null && !dataTransfer?.types.includes('Files')
-}
-
-function holdsFiles(items: DataTransferItemList): boolean {
-  return [...items].some(({ kind }) => kind === 'file')
 }

@@ -28,7 +28,11 @@ export async function copyFiles(tools: ImportTools, paths: string[], folderId: s
   // These records are made here, and get files of their own. An id of the listing would say that they began as files.
   const entries = chosen.map(entry => ({ ...entry, id: crypto.randomUUID() }))
   const found = findChanges(entries, new StoredFiles())
-  const { attachments, unsupported, unreadable } = found
+  const { unreadable } = found
+  // Pictures alone would stand nowhere. Only a page or a folder takes them along.
+  const isAlone = !found.pages.length && !found.folders.length
+  const attachments = isAlone ? [] : found.attachments
+  const unsupported = isAlone ? [...found.attachments, ...found.unsupported] : found.unsupported
   const inFolder = <File extends { parentId: string | null }>(file: File): File => ({
     ...file,
     parentId: file.parentId ?? folderId,

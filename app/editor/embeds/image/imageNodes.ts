@@ -4,6 +4,7 @@ import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { Image, ImageComponent as StoredImage, isSafeImageAddress } from '@/shared/pageHtml'
 import { useImageStore } from '@/store'
+import { droppedPictures } from '@/ui/focus/droppedPictures'
 import type { EditorContext } from '../../EditorContext'
 import { createEmbedView } from '../createEmbedView'
 import { insertBlocks } from '../insertBlocks'
@@ -83,20 +84,25 @@ export function createImageComponent(context: EditorContext) {
         props: {
           handlePaste(view, { clipboardData }, { content }) {
             if (!clipboardData) return false
-            const isHandled = upload(view, { files: [...clipboardData.files], source: 'Paste' })
             // If text was copied with the image, the text is pasted too. A browser also adds a copy of the image as
             // HTML, which is left out.
-            const hasWords =
-              clipboardData.types.includes('text/html') && content.textBetween(0, content.size).trim() !== ''
+            const html = clipboardData.getData('text/html')
+            const hasWords = html !== '' && content.textBetween(0, content.size).trim() !== ''
+            // Spreadsheets add a picture of the cells themselves.
+            if (hasWords && !/<img\b/i.test(html)) return false
+            const isHandled = upload(view, { files: [...clipboardData.files], source: 'Paste' })
             return isHandled && !hasWords
           },
 
-          handleDrop(view, { dataTransfer, clientX, clientY }) {
+          handleDrop(view, event) {
+            const { dataTransfer, clientX, clientY } = event
             const files = view.dragging ? [] : [...(dataTransfer?.files ?? [])].filter(isImage)
             const position = dropPosition(view, clientX, clientY)
             const isHandled = upload(view, { files, source: 'Drop', position })
-            if (isHandled) view.focus()
-            return isHandled
+            if (!isHandled) return false
+            droppedPictures.add(event)
+            view.focus()
+            return true
           },
         },
       }),
