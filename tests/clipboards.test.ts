@@ -1,4 +1,5 @@
-import { readdir } from 'node:fs/promises'
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import type { Editor } from '@tiptap/core'
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -240,4 +241,30 @@ test('others get links, texts and pictures, and a page here what it was', async 
 
   await open('Pasted')
   expect(await paste({ 'text/html': copied.html, 'text/plain': copied.text! })).toBe(readable(copied.page))
+})
+
+test('a link to a file leads there also from a page of another folder', async () => {
+  await page.evaluate(async () => {
+    const { entities } = window.services
+    const projectId = await entities.folder.newFolder({ name: 'Trips' })
+    await entities.page.create({ title: 'Far', content: '<p></p>', projectId })
+    await entities.page.create({ title: 'Near', content: '<p><a href="plan%201.pdf#a">plan</a></p>' })
+  })
+  await open('Near')
+  await page.$eval('.tab-group.active .ProseMirror', element => {
+    const { editor } = element as unknown as { editor: Editor }
+    editor.commands.selectAll()
+  })
+  const send = async (key: 'c' | 'v', command: string) => {
+    await page.keyboard.down('Control')
+    await page.keyboard.down(key, { commands: [command] })
+    await page.keyboard.up(key)
+    await page.keyboard.up('Control')
+  }
+  await send('c', 'copy')
+  await open('Far')
+  await send('v', 'paste')
+  await eventually(async () => {
+    expect(await readFile(join(application.folder, 'Trips/Far.md'), 'utf8')).toContain('[plan](../plan%201.pdf#a)')
+  })
 })

@@ -534,10 +534,10 @@ test.each([
     gives: '<p>a <a https://a.example>b</a> c</p>',
   },
   {
-    name: 'one to a place in a file does not lead to the web',
-    text: 'a [b](./c.md#d) e',
+    name: 'one to a page, a file or a heading leads there, and not to the web',
+    text: 'a [b](./c.md#d) [e](My%20plan.md) [f](#g) h[i](j.k)',
     on: '<p>|</p>',
-    gives: '<p>a [b](./c.md#d) e</p>',
+    gives: '<p>a <a ./c.md#d>b</a> <a My%20plan.md>e</a> <a #g>f</a> h[i](j.k)</p>',
   },
   {
     name: 'markdown becomes what it describes',
@@ -642,6 +642,72 @@ test('cells that are cut are pasted back into their places', async () => {
   await press('Shift+ArrowRight')
   await moveByClipboard('cut')
   await expectShown(table)
+})
+
+const grid = (...rows: string[][]) => {
+  const cells = rows.map(row => `<tr>${row.map(cell => `<td><p>${cell}</p></td>`).join('')}</tr>`)
+  return `<table><tbody>${cells.join('')}</tbody></table>`
+}
+
+test.each([
+  { name: 'one cell goes where the caret is', on: [['no. | x', 'b']], copied: [['1']], gives: [['no. 1^ x', 'b']] },
+  {
+    name: 'several fill empty cells',
+    on: [
+      ['a', '|'],
+      ['b', ''],
+    ],
+    copied: [['1'], ['2']],
+    gives: [
+      ['a', '1'],
+      ['b', '2^'],
+    ],
+  },
+  {
+    name: 'they get rows of their own where there are words',
+    on: [
+      ['a|', 'b'],
+      ['c', 'd'],
+    ],
+    copied: [['1', '2']],
+    gives: [
+      ['a', 'b'],
+      ['1', '2^'],
+      ['c', 'd'],
+    ],
+  },
+  {
+    name: 'the table grows for them',
+    on: [['a', '|']],
+    copied: [
+      ['1', '2'],
+      ['3', '4'],
+    ],
+    gives: [
+      ['a', '1', '2'],
+      ['', '3', '4^'],
+    ],
+  },
+])('cells that are pasted into a table: $name', async ({ on, copied, gives }) => {
+  await write(`${grid(...on)}<p></p>`)
+  const before = readable(await shown())
+  // Otherwise it is undone together with what was typed just before.
+  await new Promise(resolve => setTimeout(resolve, 600))
+  await paste(grid(...copied), 'text/html')
+  await press('Control+z')
+  await expectShown(before)
+  await paste(grid(...copied), 'text/html')
+  await press('"^"')
+  await expectShown(`${grid(...gives)}<p></p>`)
+})
+
+test('one cell of a spreadsheet is text in a sentence, and below a table one goes on writing', async () => {
+  await write('<p>a | c</p>')
+  await paste(grid(['b']), 'text/html')
+  await press('"^"', 'End', 'Enter')
+  await paste(grid(['d', 'e']), 'text/html')
+  await press('"f"')
+  await expectShown(`<p>a b^ c</p>${grid(['d', 'e'])}<p>f</p>`)
 })
 
 test('a task that is cut out stays the same where it is put first; after that it is a copy', async () => {

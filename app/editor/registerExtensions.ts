@@ -56,8 +56,9 @@ import { CopiedText } from './paste/CopiedText'
 import { EmptyLinePasteHandler } from './paste/EmptyLinePasteHandler'
 import { ForeignPaste } from './paste/ForeignPaste'
 import { MarkdownPaste } from './paste/markdown/MarkdownPaste'
-import { OrdinaryClipboard } from './paste/OrdinaryClipboard'
+import { createOrdinaryClipboard } from './paste/OrdinaryClipboard'
 import { PastedBack } from './paste/PastedBack'
+import { PastedCells } from './paste/PastedCells'
 import { QuotedLines } from './paste/QuotedLines'
 import { createSlashMenu } from './slash/SlashMenu'
 import { createTaskDateSuggestions } from './tasks/dates/TaskDateSuggestions'
@@ -122,6 +123,7 @@ full(({ config }) => [
   CutCells,
   WholeTables,
   SteadyColumns,
+  PastedCells,
 ])
 full(() => page.Code)
 full(createCodeBlock)
@@ -146,7 +148,14 @@ basic(createClickUtils)
 basic(context => [RemoveMarksOnEnter, createKeyboardUtils(context), PlainKeys, SelectedLines, KeyboardCatchall])
 full(createTemplatePicker)
 full(createJiraIssue)
-basic(() => [PastedBack, EmptyLinePasteHandler, CopiedText, OrdinaryClipboard, ForeignPaste, QuotedLines])
+basic(context => [
+  PastedBack,
+  EmptyLinePasteHandler,
+  CopiedText,
+  createOrdinaryClipboard(context),
+  ForeignPaste,
+  QuotedLines,
+])
 full(() => [MarkdownPaste, PastedLines, PastedBlocks, PastedRows])
 full(() => EditorKbd)
 full(() => page.Diff)

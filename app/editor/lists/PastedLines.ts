@@ -4,7 +4,7 @@ import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { isList } from '@/shared/pageHtml'
 import { readMarkdownLines } from '../paste/markdown/readMarkdownLines'
 import { toParagraphs } from '../paste/markdown/toParagraphs'
-import { copiedHere, leaveToEngine } from '../paste/pasting'
+import { leaveToEngine, ownCopy } from '../paste/pasting'
 import { fitsIntoList } from './fitsIntoList'
 import { isInList } from './insertBesideList'
 
@@ -39,7 +39,7 @@ export const PastedLines = Extension.create({
         handlePaste({ state: { selection, tr }, dispatch }, { clipboardData }, { content }) {
           const html = clipboardData?.getData('text/html')
           if (!html || otherBlocks.test(html) || !isInList(selection.$from)) return false
-          if (copiedHere.test(html) && content.content.some(({ type }) => type.name !== 'paragraph')) return false
+          if (html.includes(ownCopy) && content.content.some(({ type }) => type.name !== 'paragraph')) return false
           const lines: Node[] = []
           content.descendants(node => void (node.isTextblock && node.content.size > 0 && lines.push(node)))
           if (lines.length < 2) return false

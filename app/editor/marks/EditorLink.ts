@@ -10,6 +10,7 @@ import type { EditorContext } from '../EditorContext'
 import { openLinkedFile } from '../links/openLinkedFile'
 import { openLinkedPage } from '../links/openLinkedPage'
 import { isTyping } from '../suggestions/isTyping'
+import { readInMarkdown } from '../paste/markdown/readInMarkdown'
 import { isOwnedAddress } from './addressOwners'
 import { followDefinitions } from './followDefinitions'
 
@@ -38,10 +39,16 @@ export function createLink(context: EditorContext) {
 
     addPasteRules() {
       return [
-        new PasteRule({
-          find: pastedLink,
-          handler: ({ state: { tr }, range, match }) => void linkText(tr, range, match, this.type),
-        }),
+        readInMarkdown(
+          new PasteRule({
+            find: pastedLink,
+            handler: ({ state: { doc, tr }, range, match }) => {
+              // In a program, "actions[name](page.id)" calls a function.
+              const isCall = /[\w)\]]/.test(doc.textBetween(range.from - 1, range.from))
+              linkText(tr, range, match, this.type, isCall ? undefined : fileIn(match[2]!))
+            },
+          }),
+        ),
       ]
     },
 
@@ -65,15 +72,23 @@ function addressIn(text: string) {
   return find(text, 'url').find(({ value }) => !fileName.test(value))
 }
 
+/** The way to a page, a file or a heading: "My%20plan.md", "../a/b.pdf#c", "#install", "<My plan.md>". */
+function fileIn(target: string): string | undefined {
+  const path = /^<([^<>]+)>/.exec(target)?.[1] ?? target.split(/\s/, 1)[0]!
+  const isFile = /^#.|^\.{0,2}\/.|\.\w+(?:[?#].*)?$/.test(path) && !/^[a-z][\w+.-]*:/i.test(path)
+  return isFile && addressIn(target)?.start !== 0 ? path : undefined
+}
+
 /** Turns "[text](address)" into a linked "text". If the second part is not an address, it stays as it was typed. */
 function linkText(
   tr: Transaction,
   { from, to }: { from: number; to: number },
   match: RegExpMatchArray,
   type: MarkType,
+  file?: string,
 ) {
   const [, text = '', target = ''] = match
-  const href = addressIn(target)?.href
+  const href = file ?? addressIn(target)?.href
   if (!href) return null
 
   tr.delete(from + 1 + text.length, to).delete(from, from + 1)

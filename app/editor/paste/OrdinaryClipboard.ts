@@ -6,43 +6,54 @@ import { writePageHtml } from '@/shared/pageHtml'
 import { storedForm, toOrdinaryHtml } from '@/shared/pageHtml/ordinaryHtml'
 import { useImageStore } from '@/store'
 import { ownCopy } from './pasting'
+import type { EditorContext } from '../EditorContext'
+import { leadAlong } from './leadAlong'
 import { readSelectedPictures } from './readSelectedPictures'
+
+const copiedPage = new RegExp(`\\s${ownCopy}="([\\w-]+)"`)
 
 /**
  * Copies HTML that other programs understand: links, text and images instead of our own elements. The stored form is
  * kept in an attribute, from which the elements are restored when they are pasted here.
  */
-export const OrdinaryClipboard = Extension.create({
-  name: 'ordinaryClipboard',
+export function createOrdinaryClipboard(context: EditorContext) {
+  return Extension.create({
+    name: 'ordinaryClipboard',
 
-  addProseMirrorPlugins() {
-    const { schema } = this.editor
-    let pictures: ReadonlyMap<string, string> = new Map()
-    const serializer: Pick<DOMSerializer, 'serializeFragment'> = {
-      serializeFragment(fragment: Fragment) {
-        const html = writePageHtml(schema.nodes.doc!.create(null, fragment))
-        const addressOf = (element: string, id: string) =>
-          element === 'image-component' ? pictures.get(id) : undefined
-        const copied = parse(toOrdinaryHtml(html, { nameOf, addressOf, keepsStored: true }))
-        copied.firstElementChild?.setAttribute(ownCopy, '')
-        return copied
-      },
-    }
-    return [
-      new Plugin({
-        key: new PluginKey('ordinaryClipboard'),
-        props: {
-          transformCopied(slice, view) {
-            pictures = readSelectedPictures(view)
-            return slice
-          },
-          clipboardSerializer: serializer as DOMSerializer,
-          transformPastedHTML: restoreStored,
+    addProseMirrorPlugins() {
+      const { schema } = this.editor
+      let pictures: ReadonlyMap<string, string> = new Map()
+      const serializer: Pick<DOMSerializer, 'serializeFragment'> = {
+        serializeFragment(fragment: Fragment) {
+          const html = writePageHtml(schema.nodes.doc!.create(null, fragment))
+          const addressOf = (element: string, id: string) =>
+            element === 'image-component' ? pictures.get(id) : undefined
+          const copied = parse(toOrdinaryHtml(html, { nameOf, addressOf, keepsStored: true }))
+          copied.firstElementChild?.setAttribute(ownCopy, context.documentId ?? '')
+          return copied
         },
-      }),
-    ]
-  },
-})
+      }
+      return [
+        new Plugin({
+          key: new PluginKey('ordinaryClipboard'),
+          props: {
+            transformCopied(slice, view) {
+              pictures = readSelectedPictures(view)
+              return slice
+            },
+            clipboardSerializer: serializer as DOMSerializer,
+            transformPastedHTML: html => leadAlong(restoreStored(html), pageOfCopy(html), context.documentId),
+          },
+        }),
+      ]
+    },
+  })
+}
+
+/** The id of the page from which the HTML was copied. */
+function pageOfCopy(html: string): string | null {
+  return copiedPage.exec(html)?.[1] ?? null
+}
 
 /** Parses HTML without loading its images or running its scripts. */
 function parse(html: string): DocumentFragment {

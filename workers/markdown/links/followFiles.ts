@@ -4,7 +4,7 @@ import { EntityType } from '@/shared/constants'
 import { findAddressedFile, type ChangeTarget } from '@/shared/pageHtml/patterns'
 import { withoutPageEnding } from '@/shared/vaultFolder'
 import { withSlashes, type ConversionContext } from '../ConversionContext'
-import { escapePath, pathBetween } from './addresses'
+import { escapePath, pathBetween } from '@/shared/vaultFolder/addresses'
 import { findMovedFile, type MovedFiles } from './mayHoldOutdatedLinks'
 import { normalizeDocumentLink } from './normalizeDocumentLink'
 

@@ -6,7 +6,7 @@ import { findWrittenReferences, videoWatchAddress } from '@/shared/pageHtml/patt
 import { lastSegment } from '@/shared/vaultFolder/paths'
 import type { ConversionContext } from '../ConversionContext'
 import { awaitsFile, withSlashes } from '../ConversionContext'
-import { escapePath, pathBetween } from '../links/addresses'
+import { escapePath, pathBetween } from '@/shared/vaultFolder/addresses'
 import { normalizeDocumentLink } from '../links/normalizeDocumentLink'
 import { decodeAddress } from '../links/resolveImage'
 import { escapeAddress, escapeQuotes, escapeReferences } from './writeLink'
