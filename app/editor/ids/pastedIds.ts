@@ -4,13 +4,13 @@ import type { PluginSpec } from '@tiptap/pm/state'
 import { TASK_NODE } from '@/shared/pageHtml'
 import type { UniqueIdOptions } from './UniqueId'
 
-type IdentifiedNodes = Pick<UniqueIdOptions, 'attributeName' | 'types' | 'findMovedTasks'>
+type IdentifiedNodes = Pick<UniqueIdOptions, 'attributeName' | 'types' | 'findMovedTasks' | 'generateID'>
 
 /** The ids of the tasks that were last cut out, in any editor. */
 let cutTasks: readonly string[] = []
 
 /**
- * Removes the ids from what is pasted or dropped as a copy, so that it gets new ones. What is only moved keeps them.
+ * Gives new ids to what is pasted or dropped as a copy. What is only moved keeps its own.
  */
 export function createPastedIds(options: IdentifiedNodes): Pick<PluginSpec<unknown>, 'view' | 'props'> {
   let isDraggedFromHere = false
@@ -38,7 +38,7 @@ export function createPastedIds(options: IdentifiedNodes): Pick<PluginSpec<unkno
         if (!isCopy) return slice
         isCopy = false
         const moved = cutTasks.length ? options.findMovedTasks(cutTasks) : []
-        return new Slice(withoutIds(slice.content, options, moved), slice.openStart, slice.openEnd)
+        return new Slice(withNewIds(slice.content, options, moved), slice.openStart, slice.openEnd)
       },
     },
   }
@@ -52,13 +52,13 @@ function taskIdsIn(fragment: Fragment, { attributeName }: IdentifiedNodes): stri
   return ids
 }
 
-function withoutIds(fragment: Fragment, options: IdentifiedNodes, kept: readonly string[]): Fragment {
+function withNewIds(fragment: Fragment, options: IdentifiedNodes, kept: readonly string[]): Fragment {
   const nodes = fragment.content.map(node => {
     if (node.isText) return node
-    const { attributeName, types } = options
+    const { attributeName, types, generateID } = options
     const isCopied = types.includes(node.type.name) && !kept.includes(String(node.attrs[attributeName]))
-    const attributes = isCopied ? { ...node.attrs, [attributeName]: null } : node.attrs
-    return node.type.create(attributes, withoutIds(node.content, options, kept), node.marks)
+    const attributes = isCopied ? { ...node.attrs, [attributeName]: generateID() } : node.attrs
+    return node.type.create(attributes, withNewIds(node.content, options, kept), node.marks)
   })
   return Fragment.fromArray(nodes)
 }

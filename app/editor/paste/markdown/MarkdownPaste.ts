@@ -1,6 +1,7 @@
 import { Extension } from '@tiptap/core'
 import { Fragment, Slice, type Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey, Selection, type Transaction } from '@tiptap/pm/state'
+import { blocksWithId } from '@/shared/pageHtml'
 import { leaveToEngine } from '../pasting'
 import { isWritten } from './isWritten'
 import { readMarkdownLines } from './readMarkdownLines'
@@ -82,7 +83,7 @@ function findParagraphs(doc: Node, from: number, to: number): Run[] {
 
 function replaceRun(transaction: Transaction, { start, end, paragraphs }: Run): void {
   const { doc, selection } = transaction
-  const blocks = readMarkdownLines(paragraphs, doc.type.schema)
+  const blocks = readMarkdownLines(paragraphs, doc.type.schema)?.map(withIds)
   if (!blocks) return
   const $start = doc.resolve(start)
   const isAllowed = $start.parent.canReplace($start.index(), $start.index() + paragraphs.length, Fragment.from(blocks))
@@ -93,4 +94,11 @@ function replaceRun(transaction: Transaction, { start, end, paragraphs }: Run): 
   if (!hasCaret) return
   const newEnd = start + Fragment.from(blocks).size
   transaction.setSelection(Selection.near(transaction.doc.resolve(newEnd), -1))
+}
+
+/** Thousands of tasks come with their ids. To give them one after the other would take seconds. */
+function withIds(block: Node): Node {
+  const { type, attrs, isTextblock, content, children } = block
+  const given = blocksWithId.includes(type.name) ? { ...attrs, id: crypto.randomUUID() } : attrs
+  return type.create(given, isTextblock ? content : children.map(withIds), block.marks)
 }
