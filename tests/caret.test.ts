@@ -12,6 +12,18 @@ import { type Application, startApplication } from './harness/startApplication'
 let application: Application
 let page: Page
 
+/** Blocks with which a page can begin, and what stands there after a line was written below the title. */
+const beginnings = [
+  { name: 'Code', text: '```js\na\n```\n' },
+  { name: 'Table', text: '| a |\n|---|\n| b |\n' },
+  { name: 'Formula', text: '$$\nx\n$$\n' },
+  { name: 'Diagram', text: '```mermaid\ngraph TD\n```\n' },
+  { name: 'Rule', text: '***\n' },
+  { name: 'Picture', text: '![a](https://a.invalid/a.png)\n' },
+  { name: 'Text', text: 'a\n', written: 'new a\n' },
+  { name: 'List', text: '- a\n', written: '- new a\n' },
+]
+
 beforeAll(async () => {
   application = await startApplication({
     files: {
@@ -23,6 +35,7 @@ beforeAll(async () => {
       'Board.md': 'energy\nrain',
       'Quote.md': '> energy\n> rain',
       'Replaced.md': 'energy\nrain',
+      ...Object.fromEntries(beginnings.map(({ name, text }) => [`${name}.md`, text])),
     },
   })
   page = application.page
@@ -49,6 +62,21 @@ async function find(title: string): Promise<void> {
   await expectShown(title)
   await page.waitForSelector('.ProseMirror:focus')
 }
+
+test.each(beginnings)('Enter in the title leads to a line above: $name', async ({ name, text, written }) => {
+  await find(name)
+  await page.focus('.title-wrapper textarea')
+  await press('Enter')
+  await page.waitForSelector('.ProseMirror:focus')
+  await press('ArrowUp')
+  await page.waitForSelector('.title-wrapper textarea:focus')
+  await press('Enter')
+  await page.waitForSelector('.ProseMirror:focus')
+  await type('new ')
+  await eventually(async () => {
+    expect(await readFile(join(application.folder, `${name}.md`), 'utf8')).toBe(written ?? `new \n${text}`)
+  })
+})
 
 test.each([
   ['Call', /^#meeting-notes\n\n## Notes:\nnew \n/],

@@ -1,15 +1,18 @@
 import type { Editor } from '@tiptap/vue-3'
+import { GapCursor } from '@tiptap/pm/gapcursor'
 import type { Node } from '@tiptap/pm/model'
 import { NodeSelection, Selection } from '@tiptap/pm/state'
 import { CellSelection } from '@tiptap/pm/tables'
 import { useTabsStore } from '@/store'
 import { NOTES_HEADING } from '@/utilities'
 import { mayTakeFocus } from '@/ui/focus/writing'
+import { caretBetweenBlocks } from './blocks/GapCursorFocus'
 import { EditorAssistantActions } from './assistant/EditorAssistantActions'
 import type { EditorContext } from './EditorContext'
 import { placeBelowLabel, placeForNotes } from './placeBelowLabel'
 
-export type FocusTarget = number | 'start' | 'end'
+/** "above": where a line can be written above the first block, if that is no text. Anything else is as "start". */
+export type FocusTarget = number | 'above' | 'start' | 'end'
 export type FoundNode = { child: Node; pos: number } | { child: null; pos: null }
 
 /** Nodes without text. Focusing one selects it, since there is no place for a caret inside. */
@@ -58,6 +61,7 @@ export class EditorUtils {
   focusNow(target: FocusTarget, mayScroll = true): void {
     const { doc } = this.editor.state
     if (target === 'end') return this.select(Selection.atEnd(doc), mayScroll)
+    if (target === 'above') return this.focusAbove(mayScroll)
     const belowLabel = target === 'start' ? placeBelowLabel(doc) : null
     if (belowLabel) return this.select(belowLabel, mayScroll)
 
@@ -69,6 +73,12 @@ export class EditorUtils {
     this.select(Selection.near(doc.resolve(1)), mayScroll)
     // The text of a link or code at the start of the page stays as it is.
     this.editor.view.dispatch(this.editor.state.tr.setStoredMarks([]))
+  }
+
+  private focusAbove(mayScroll: boolean): void {
+    const above = caretBetweenBlocks(this.editor.state.doc.resolve(0), 1)
+    if (above instanceof GapCursor) this.select(above, mayScroll)
+    else this.focusNow('start', mayScroll)
   }
 
   private select(selection: Selection, shouldScroll = true): void {

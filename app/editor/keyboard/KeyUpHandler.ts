@@ -16,7 +16,8 @@ export function createKeyUpHandler(context: EditorContext) {
           handleKeyDown({ state: { doc, selection } }, event) {
             // With other keys, the arrow moves a block or extends the selection.
             const isPlain = event.key === 'ArrowUp' && !event.shiftKey && !hasModifier(event)
-            if (!isPlain || !selection.eq(Selection.atStart(doc)) || !selection.empty) return false
+            const isAtStart = selection.eq(Selection.atStart(doc)) || selection.head === 0
+            if (!isPlain || !isAtStart || !selection.empty) return false
             event.preventDefault()
             event.stopPropagation()
             context.emit('keyUp')

@@ -49,7 +49,7 @@ export function useFocusOnOpen(editor: PageEditor, page: ComputedRef<Document>, 
 
   const stops = [
     events.on(`smart-focus-${tabId}`, smartFocus),
-    events.on(`title-keydown-${tabId}`, () => editor.value?.focusEditor('start')),
+    events.on(`title-keydown-${tabId}`, ({ key }) => editor.value?.focusEditor(key === 'Enter' ? 'above' : 'start')),
     events.on(`page-restore-${tabId}`, () =>
       editor.value?.clearHistory(useDocumentStore().byId(page.value.id)?.content ?? ''),
     ),

@@ -26,6 +26,9 @@ export function createCodeBlock({ bubbleMenuExceptions, config, services }: Edit
   bubbleMenuExceptions.add(CodeBlock.name)
 
   return CodeBlock.extend({
+    // So that a line can be written above code with which a page begins.
+    extendNodeSchema: ({ name }) => (name === CodeBlock.name ? { createGapCursor: true } : {}),
+
     addNodeView:
       () =>
       ({ node, editor, getPos }) =>
