@@ -460,8 +460,25 @@ test('the cells of a column are aligned as it says', async () => {
   expect(await page.$eval('.ProseMirror td p', line => getComputedStyle(line).textAlign)).toBe('right')
 })
 
-test('on paper a table of many columns is whole', async () => {
+test('a column gets the width to which its border is dragged, also in a table that is wider than the page', async () => {
   await write(`<p>|a</p><table><tr>${'<td><p>Transportation</p></td>'.repeat(13)}</tr></table>`)
+  const before = await boxOf(page, '.ProseMirror td')
+  const border = { x: before.x + before.width - 2, y: before.y + 10 }
+  await page.mouse.move(border.x - 5, border.y)
+  await page.mouse.move(border.x, border.y)
+  await page.waitForSelector('.column-resize-handle')
+  await page.mouse.down()
+  await page.mouse.move(border.x + 100, border.y, { steps: 5 })
+  const dragged = await boxOf(page, '.ProseMirror td')
+  await page.mouse.up()
+  await page.waitForSelector('td[colwidth]')
+  const after = await boxOf(page, '.ProseMirror td')
+  expect([dragged, after].map(({ width }) => Math.round(width - before.width))).toEqual([100, 100])
+})
+
+test('on paper a table of many columns is whole', async () => {
+  const [wide, plain] = ['<td colwidth="900"><p>a</p></td>', '<td><p>Transportation</p></td>']
+  await write(`<p>|a</p><table><tr>${wide}${plain.repeat(12)}</tr></table>`)
   await page.emulateMediaType('print')
   await page.evaluate(() => dispatchEvent(new Event('beforeprint')))
   const [text, table] = await Promise.all(['.ProseMirror', '.ProseMirror table'].map(part => boxOf(page, part)))

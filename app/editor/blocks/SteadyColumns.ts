@@ -45,7 +45,10 @@ function createSteadyColumns() {
   let table: Element | null = null
 
   function release(): void {
-    for (const [column, width] of held) if (column.style.width === width) column.style.width = ''
+    for (const [column, width] of held) {
+      if (column.style.width === width) column.style.width = ''
+      delete column.dataset.held
+    }
     held = new Map()
   }
 
@@ -56,6 +59,7 @@ function createSteadyColumns() {
       column.style.width = widths[at]!
       // As the browser writes it.
       held.set(column, column.style.width)
+      column.dataset.held = column.style.width
     })
   }
 
