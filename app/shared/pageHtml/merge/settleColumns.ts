@@ -72,6 +72,17 @@ function alignColumns(base: Grid, side: Grid): (number | undefined)[] {
   const [former, present] = [base, side].map(grid =>
     Array.from({ length: grid.width }, (_column, at) => listTexts(grid, at)),
   ) as [string[][], string[][]]
+  const versions: (number | undefined)[] = former.map(() => undefined)
+  const isSame = (at: number, next: number) => former[at]!.join('\n') === present[next]!.join('\n')
+  let [start, end, newEnd] = [0, former.length, present.length]
+  while (start < Math.min(end, newEnd) && isSame(start, start)) versions[start] = start++
+  while (start < Math.min(end, newEnd) && isSame(end - 1, newEnd - 1)) versions[--end] = --newEnd
+  const found = alignTexts(former.slice(start, end), present.slice(start, newEnd))
+  for (const [at, version] of found.entries()) if (version !== undefined) versions[start + at] = start + version
+  return versions
+}
+
+function alignTexts(former: string[][], present: string[][]): (number | undefined)[] {
   const likeness = former.map(column => present.map(compareColumns(column)))
   // The best that can be made of the columns from these two on.
   const best = Array.from({ length: former.length + 1 }, () => new Float64Array(present.length + 1))
@@ -161,6 +172,8 @@ function hasNewTexts(base: Grid, column: number, side: Grid, version: number): b
 /** The table of one side with all these columns. */
 function writeGrid(grids: Sides<Grid>, side: 0 | 1 | 2, columns: readonly Column[]): PageElement {
   const { table, rows } = grids[side]
+  const isWhole = rows.every(row => row.children.length === columns.length)
+  if (isWhole && columns.every((column, at) => column[side] === at)) return table
   const formerRows = findFormerRows(grids, side, columns)
   const written = rows.map((row, at) => {
     const isHeading = row.children.every(cell => (cell as PageElement).name === 'th')
