@@ -41,6 +41,7 @@ export class SearchEngine {
   private readonly removedKeys = new Set<string>()
   private loadingBatches = 0
   private readonly inTurn = createTurns()
+  private readonly headsInTurn = createTurns()
 
   constructor(private readonly reportError: (error: unknown) => void) {}
 
@@ -52,12 +53,14 @@ export class SearchEngine {
 
   /**
    * Adds records that are not known yet, in chunks, so that queries and changes need not wait. Heads are records
-   * without their texts: pages can be found by their titles at once, and come a second time with their texts. Resolves
-   * when these records and all before them are known.
+   * without their texts: pages can be found by their titles at once, and come a second time with their texts. So they
+   * do not wait for the texts before them, which can take a minute on a slow machine. Resolves when these records are
+   * known; without any, when all before them are.
    */
   async indexInitial(kind: SearchIndex, records: SourceRecord[], areHeads = false): Promise<void> {
     this.loadingBatches += 1
-    await this.inTurn(() => this.addUnknown(kind, records, areHeads))
+    const inTurn = areHeads && records.length > 0 ? this.headsInTurn : this.inTurn
+    await inTurn(() => this.addUnknown(kind, records, areHeads))
     this.loadingBatches -= 1
   }
 

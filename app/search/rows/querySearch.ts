@@ -2,6 +2,7 @@ import type { AppServices } from '@/services'
 import type { QueryOptions } from '@/shared/bus/requests/search'
 import { SearchIndex, SearchOperation, ServiceKey } from '@/shared/constants'
 import { isVaultBeingRead, useAppSettingsStore, useDocumentStore, useEventStore, useVaultStore } from '@/store'
+import { useKnownVaults } from '@/store/vault/useKnownVaults'
 import { sortResults } from './sortResults'
 import type { FoundRows } from './useSearchRows'
 
@@ -20,7 +21,7 @@ export async function querySearch(
   // At a start, the search is there before the vault is.
   if (!vault) return { rows: [], isIndexing: true }
   const documents = useDocumentStore()
-  await documents.whenFindable()
+  const isFindable = await documents.whenFindable()
   const hasNews = !documents.isSaved() && (await storeTitles())
   const response = await serviceRegistry.invoke(ServiceKey.SEARCH, SearchOperation.QUERY, {
     query,
@@ -40,6 +41,7 @@ export async function querySearch(
   return {
     rows,
     isIndexing: response?.isIndexing || isVaultBeingRead() || hasNews,
+    areTitlesKnown: isFindable && !useKnownVaults().isArriving && !hasNews,
     ...(isCut && { total: response.total }),
   }
 }

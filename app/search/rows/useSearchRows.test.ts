@@ -39,6 +39,13 @@ test('the list follows the index while that fills, and keeps the selected row', 
   expect(await list.selectedRow()).toMatchObject({ id: 'b' })
 })
 
+test('once all titles are known, Enter makes a page without waiting for the texts', async () => {
+  const offer: SearchRow = { ...row('Trip'), searchIndexType: 'new-document' }
+  const list = listOf(() => Promise.resolve({ rows: [offer], isIndexing: true, areTitlesKnown: true }))
+  list.refresh()
+  expect(await list.selectedRow()).toMatchObject({ id: 'Trip' })
+})
+
 test('while titles are still read, Enter makes no page that may be there already', async () => {
   vi.useFakeTimers()
   const offer: SearchRow = { ...row('weekly'), searchIndexType: 'new-document' }

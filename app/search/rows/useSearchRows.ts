@@ -6,13 +6,15 @@ export interface FoundRows {
   rows: SearchRow[]
   /** More may be found in a moment. */
   isIndexing?: boolean
+  /** What is still to be found stands in texts. */
+  areTitlesKnown?: boolean
   /** How many were found, where not all of them are listed. */
   total?: number
 }
 
 const INDEXING_PAUSE = 400
 /** Milliseconds for which Enter, and what is typed after it, waits for something to open. */
-export const LONGEST_SEARCH = 30_000
+export const LONGEST_SEARCH = 90_000
 
 /**
  * A list that follows a changing text. One request is under way at a time, and only the answer for the newest text is
@@ -23,6 +25,7 @@ export function useSearchRows(find: () => Promise<FoundRows>) {
   const selectedIndex = shallowRef(0)
   const isIndexing = shallowRef(false)
   const total = shallowRef<number>()
+  let areTitlesKnown = false
   let running: Promise<void> | null = null
   let isOutdated = false
   let isDisposed = false
@@ -55,6 +58,7 @@ export function useSearchRows(find: () => Promise<FoundRows>) {
     results.value = found.rows
     total.value = found.total
     isIndexing.value = found.isIndexing ?? false
+    areTitlesKnown = found.areTitlesKnown ?? false
     if (found.isIndexing) repetition = setTimeout(ask, INDEXING_PAUSE)
   }
 
@@ -73,7 +77,7 @@ export function useSearchRows(find: () => Promise<FoundRows>) {
   function mayBeThere(): boolean {
     const [first] = results.value
     const isNothingFound = !first || (selectedIndex.value === 0 && first.searchIndexType === SearchIndex.NEW_DOCUMENT)
-    return isIndexing.value && isNothingFound && !isDisposed
+    return isIndexing.value && !areTitlesKnown && isNothingFound && !isDisposed
   }
 
   onScopeDispose(() => {

@@ -198,15 +198,16 @@ export function createPageLoading(services: AppServices, { pages, maps }: PageTa
 
   /**
    * Resolves when the search finds every page by its name. Before that, one that it does not find would be made a second
-   * time.
+   * time. Answers false when it may still not know some of them.
    */
-  async function whenFindable(): Promise<void> {
+  async function whenFindable(): Promise<boolean> {
     const vaultId = useKnownVaults().activeVaultId
-    if (!vaultId) return
+    if (!vaultId) return false
     const { database } = services.workers
     const asked = (naming ??= database.request(DatabaseOperation.TELL_NAMES, 'documents', vaultId, {}, LONGEST_NAMING))
     const isDone = await asked.catch((error: unknown) => console.error('The search may not know all pages', error))
     if (!isDone && naming === asked) naming = null
+    return Boolean(isDone)
   }
 
   /**

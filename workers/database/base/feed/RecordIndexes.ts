@@ -85,9 +85,10 @@ export class RecordIndexes<Row extends { id: string }> {
   async tellNames(vaultId: string): Promise<void> {
     const { searchIndex: index, context } = this.repository
     if (!index) return
+    // The texts that the index was sent may still wait there. Those of sealed pages have their titles with them: where
+    // there are no others, the answer comes when all that was sent before is in the index.
     const isFilled = this.filled.has(this.repository.database(vaultId))
-    const entity = isFilled ? [] : await this.listWithoutTexts(vaultId)
-    // Its answer comes when all that was sent before is in the index too.
+    const entity = await (isFilled ? this.repository.listHeads(vaultId) : this.listWithoutTexts(vaultId))
     await context.invoke('searchService', 'search index heads', { index, entity })
   }
 
