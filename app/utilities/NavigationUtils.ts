@@ -61,12 +61,15 @@ export class NavigationUtils {
     else if (/^(?:https?|mailto):/i.test(address)) window.open(address, '_blank', 'noopener')
   }
 
-  private async openThroughHost(address: string): Promise<void> {
+  /** Answers whether the system's browser has opened. Where it has not, the person is told. */
+  async openThroughHost(address: string): Promise<boolean> {
     try {
       await window.hostBridge?.openExternal(address)
+      return true
     } catch (error) {
       console.error('A link could not be opened', error)
       this.services.utils.showMiscNotification('The link could not be opened')
+      return false
     }
   }
 

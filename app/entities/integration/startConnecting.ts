@@ -43,9 +43,12 @@ export async function startConnecting(
   if (kind === IntegrationType.GITHUB && utils.isLinux)
     return void (await window.hostBridge?.openExternalLogin(address))
   // The login window gives the account back by itself; the system's browser needs a link that the system knows.
-  if (kind === IntegrationType.JIRA && isInSettings && !utils.isMac) await window.hostBridge?.openExternalLogin(address)
-  else utils.navigation.openExternalLink(address)
-  if (kind !== IntegrationType.GOOGLE_CALENDAR) await new Promise(resolve => setTimeout(resolve, WAIT_FOR_BROWSER))
+  const isInWindow = kind === IntegrationType.JIRA && isInSettings && !utils.isMac
+  const isOpen = isInWindow
+    ? await window.hostBridge?.openExternalLogin(address)
+    : await utils.navigation.openThroughHost(address)
+  if (isOpen && kind !== IntegrationType.GOOGLE_CALENDAR)
+    await new Promise(resolve => setTimeout(resolve, WAIT_FOR_BROWSER))
 }
 
 /**
