@@ -36,6 +36,28 @@ test.skipIf(!hasTestDesktop())(
   },
 )
 
+test.skipIf(!hasTestDesktop())(
+  'a page that is begun while the window is still dark is made, and no window of the browser opens',
+  { timeout: 60_000 },
+  async () => {
+    const desktop = await TestDesktop.start()
+    const application = await startApplication({ desktop, files: { 'Errands.md': 'Nothing yet\n' } })
+    await openFirstVault(application.page)
+    await application.quit()
+
+    const started = application.start()
+    await eventually(() => desktop.xdotool('search', '--onlyvisible', '--class', 'velnor'))
+    await desktop.xdotool('key', 'ctrl+n', 'type', 'Trip to Rome\r[] call Ann')
+    await started
+    const page = () => readFile(join(application.folder, 'Trip to Rome.md'), 'utf8')
+    await eventually(async () => expect(await page()).toContain('- [ ] call Ann'))
+    const windows = await application.page.browser().pages()
+    expect(windows.filter(window => !window.url().startsWith('http://velnor.localhost/'))).toEqual([])
+    await application.remove()
+    desktop.end()
+  },
+)
+
 describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 60_000 }, () => {
   let desktop: TestDesktop
   let application: Application

@@ -240,6 +240,20 @@ test('a restored tab whose page has gone is closed, unless that was never stored
   expect(layout()).toBe('>100: a*')
 })
 
+test('a page that is opened before the saved tabs come stays in front of them, and none is there twice', async () => {
+  const saved = (...ids: string[]) => ({
+    tabGroups: [
+      { id: 'g', order: 0, width: 100, activeTab: 'a', tabs: ids.map(id => ({ id, entityId: id, type: 'document' })) },
+    ],
+  })
+  useTabsStore().closeAll()
+  await open('c')
+  const { id } = tabOf('c')
+  useTabsStore().initialize(saved('a', 'b', 'c'))
+  expect(layout()).toBe('>100: a b c*')
+  expect(tabOf('c').id).toBe(id)
+})
+
 test('each vault keeps its own layout, and back leads from one to the other', async () => {
   await openBeside('b')
   await useVaultStore().activate('work')

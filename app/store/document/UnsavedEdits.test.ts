@@ -24,3 +24,12 @@ test.each([
   for (const edit of kept) await edits.keep(edit)
   expect(await edits.list()).toEqual(kept)
 })
+
+test('lines for a page that is still to come are apart from the changes of pages, and wait for their vault', async () => {
+  const edits = new UnsavedEdits(() => undefined)
+  const lines = { id: 'late', vaultId: 'home', page: { day: '2024-03-04' }, lines: 'call Ann' }
+  await edits.keep(lines)
+  expect((await edits.list()).map(({ id }) => id)).not.toContain('late')
+  expect(await edits.listLines('work')).toEqual([])
+  expect(await edits.listLines('home')).toEqual([lines])
+})
