@@ -1,37 +1,64 @@
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyReply } from 'fastify'
 import { Refusal } from './Refusal'
 
-const large = 2 * 1024 * 1024
-const most = 512 * 1024 * 1024
-/** Milliseconds that a reader may take nothing of an answer. */
-const longestPause = 60_000
+const MEGABYTE = 1024 * 1024
+const mostOfAccounts = 512 * MEGABYTE
+/** Enough for a few devices that fetch large pictures side by side. */
+const mostOfAccount = 256 * MEGABYTE
+/** Visitors of published pages, and whoever else has no account, have this together. */
+const mostOfStrangers = 128 * MEGABYTE
+/** Milliseconds. A connection with something to send ends at the second look that finds nothing taken: after a minute. */
+const longestPause = 30_000
 
-let held = 0
+const strangers = ''
+/** By account. */
+const held = new Map<string, number>()
+let ofAccounts = 0
 
 /**
  * Counts the bytes of answers that are made and not yet taken. Whoever asks for much and never reads would otherwise
- * fill the memory that all share.
+ * fill the memory that all share. Strangers take nothing away from accounts.
  */
-export function hold(size: number): () => void {
-  if (size < large) return () => {}
-  if (held + size > most) throw new Refusal(503, 'too many large answers are on their way')
-  held += size
-  return () => void (held -= size)
+export function hold(userId: string, size: number): () => void {
+  const own = held.get(userId) ?? 0
+  const isStranger = userId === strangers
+  const isTooMuch = isStranger
+    ? own + size > mostOfStrangers
+    : own + size > mostOfAccount || ofAccounts + size > mostOfAccounts
+  // Even the largest answer is given to somebody who waits for no other.
+  if (isTooMuch && own > 0) throw new Refusal(503, 'too many answers are on their way')
+  add(size)
+  return () => add(-size)
+
+  function add(bytes: number): void {
+    const sum = (held.get(userId) ?? 0) + bytes
+    if (sum > 0) held.set(userId, sum)
+    else held.delete(userId)
+    if (!isStranger) ofAccounts += bytes
+  }
+}
+
+/** Holds a part of an answer, or all of it, as its reader's. */
+export function holdFor({ request }: FastifyReply, size: number): () => void {
+  return hold(request.caller?.userId ?? strangers, size)
+}
+
+/** Ends an answer of which nothing is taken for a minute. */
+export function endIfUnread({ raw }: FastifyReply): void {
+  // After the answer, the server gives the connection another time.
+  raw.socket?.setTimeout(longestPause)
 }
 
 /** Answers that are sent in parts count each part themselves (`sendParts`). */
 export function limitHeldAnswers(server: FastifyInstance): void {
-  server.addHook('onSend', (_request, { raw }, payload, done) => {
+  server.addHook('onSend', (_request, reply, payload, done) => {
     const isWhole = typeof payload === 'string' || Buffer.isBuffer(payload)
-    if (!isWhole || payload.length < large) return done()
+    // Whoever is refused is told so.
+    if (!isWhole || reply.statusCode >= 400) return done()
     try {
-      const release = hold(payload.length)
-      const { socket } = raw
-      socket?.setTimeout(longestPause)
-      raw.once('close', () => {
-        socket?.setTimeout(0)
-        release()
-      })
+      const release = holdFor(reply, payload.length)
+      endIfUnread(reply)
+      reply.raw.once('close', release)
       done()
     } catch (error) {
       done(error as Refusal)

@@ -1,8 +1,9 @@
+import { once } from 'node:events'
 import { Readable } from 'node:stream'
 import type { FastifyReply } from 'fastify'
-import { hold } from './heldAnswers'
+import { endIfUnread, holdFor } from './heldAnswers'
 
-const mostAtOnce = 1024 * 1024
+const mostAtOnce = 256 * 1024
 
 /**
  * Sends JSON that is made in parts. A short answer is made whole before it is sent, so that a failure can still be
@@ -11,18 +12,29 @@ const mostAtOnce = 1024 * 1024
 export function sendParts(reply: FastifyReply, parts: Iterator<string>): FastifyReply {
   reply.type('application/json')
   const start = takeSome(parts)
-  return reply.send(start.length < mostAtOnce ? start : Readable.from(continueWith(start, parts)))
+  if (start.length < mostAtOnce) return reply.send(start)
+  endIfUnread(reply)
+  return reply.send(Readable.from(continueWith(reply, start, parts)))
 }
 
-function* continueWith(start: string, parts: Iterator<string>): Generator<string> {
+async function* continueWith(reply: FastifyReply, start: string, parts: Iterator<string>): AsyncGenerator<string> {
   for (let text = start; text; text = takeSome(parts)) {
-    const release = hold(text.length)
+    const release = holdFor(reply, text.length)
     try {
       yield text
+      await taken(reply)
     } finally {
       release()
     }
   }
+}
+
+/** The stream asks for the next part as soon as it has passed on the last one, read or not. */
+async function taken({ raw }: FastifyReply): Promise<void> {
+  if (!raw.writableNeedDrain || raw.destroyed) return
+  const isOver = new AbortController()
+  const { signal } = isOver
+  await Promise.race(['drain', 'close'].map(event => once(raw, event, { signal }))).finally(() => isOver.abort())
 }
 
 function takeSome(parts: Iterator<string>): string {
