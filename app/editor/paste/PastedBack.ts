@@ -1,20 +1,43 @@
 import { Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
-import { NodeSelection, Plugin, PluginKey, TextSelection, type Selection, type Transaction } from '@tiptap/pm/state'
+import {
+  NodeSelection,
+  Plugin,
+  PluginKey,
+  TextSelection,
+  type EditorState,
+  type Selection,
+  type Transaction,
+} from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
 import { changeDocumentTo } from '../content/changeDocumentTo'
 import { copiedHere } from './pasting'
 
 /** Marks a change that brings back what was in the page before, with its ids. */
 export const comesBack = 'comesBack'
 
-/** The page before something was cut, until anything else happens in it. Of a picture alone there is none. */
-interface Cut {
+/**
+ * The page when something was copied, or before it was cut, until anything else happens in it. Of a picture alone there
+ * is none.
+ */
+interface Taken {
   doc: Node
   selection: Selection
 }
 
+function isUnchanged({ doc, selection }: EditorState, copied: Taken): boolean {
+  return selection instanceof TextSelection && selection.eq(copied.selection) && doc.eq(copied.doc)
+}
+
+/** Whether the clipboard has what was selected then. Without text, nothing tells. */
+function isCopyOf({ selection }: Taken, view: EditorView, clipboard: DataTransfer | null): boolean {
+  if (!clipboard || !copiedHere.test(clipboard.getData('text/html'))) return false
+  const text = view.someProp('clipboardTextSerializer', write => write(selection.content(), view))
+  return Boolean(text?.trim()) && text === clipboard.getData('text/plain').replaceAll('\r', '')
+}
+
 /**
- * What is cut and pasted back at once stands as before. Otherwise a selection from a list into code, for example, would
+ * What is pasted over itself, or is cut and pasted back at once, stands as before. Otherwise a selection from a list into code, for example, would
  * come back in another order, since the rest of the code has joined the list.
  */
 export const PastedBack = Extension.create({
@@ -23,10 +46,11 @@ export const PastedBack = Extension.create({
   priority: 2000,
 
   addProseMirrorPlugins() {
-    const plugin: Plugin<Cut | null> = new Plugin({
+    let copied: Taken | null = null
+    const plugin: Plugin<Taken | null> = new Plugin({
       key: new PluginKey('pastedBack'),
       state: {
-        init: (): Cut | null => null,
+        init: (): Taken | null => null,
         apply(transaction, cut, { doc, selection }) {
           if (transaction.getMeta('uiEvent') === 'cut')
             return selection instanceof NodeSelection ? null : { doc, selection }
@@ -37,12 +61,16 @@ export const PastedBack = Extension.create({
         },
       },
       props: {
+        handleDOMEvents: {
+          copy: ({ state: { doc, selection } }) => void (copied = { doc, selection }),
+        },
         handlePaste(view, { clipboardData }) {
+          if (copied && isUnchanged(view.state, copied) && isCopyOf(copied, view, clipboardData)) {
+            view.dispatch(view.state.tr.setSelection(TextSelection.near(copied.selection.$to, -1)).scrollIntoView())
+            return true
+          }
           const cut = plugin.getState(view.state)
-          if (!cut || !copiedHere.test(clipboardData?.getData('text/html') ?? '')) return false
-          const text = view.someProp('clipboardTextSerializer', write => write(cut.selection.content(), view))
-          // Without text, nothing tells whether this is what was cut.
-          if (!text?.trim() || text !== clipboardData!.getData('text/plain').replaceAll('\r', '')) return false
+          if (!cut || !isCopyOf(cut, view, clipboardData)) return false
 
           const { tr } = view.state
           changeDocumentTo(tr, cut.doc)
