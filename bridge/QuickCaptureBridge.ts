@@ -1,5 +1,6 @@
 import type { SettingsAccess } from './HostBridge'
 import type { CapturedPage, HostEvents } from './HostEvents'
+import type { HostConfig } from './PageFacts'
 
 export const capturePath = '/quick-capture/'
 export const captureSize = { width: 557, height: 237 }
@@ -17,4 +18,5 @@ export interface QuickCaptureBridge {
   trackEvent(eventType: string, properties?: Record<string, unknown>): void
   store: Pick<SettingsAccess, 'get' | 'set'>
   isMac(): boolean
+  config: HostConfig
 }

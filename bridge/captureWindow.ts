@@ -5,6 +5,7 @@ import { HostEventTable } from './HostEventTable'
 import { keepWindow } from './keepWindow'
 import type { FirstFacts } from './PageFacts'
 import type { QuickCaptureBridge } from './QuickCaptureBridge'
+import { readFacts } from './readFacts'
 import { silenceBrowserKeys } from './silenceBrowserKeys'
 
 /** The host puts this script into the page, before the page's own. By the secret it will know its window. */
@@ -13,7 +14,8 @@ declare const firstFacts: FirstFacts
 
 const events = new HostEventTable()
 const host = new HostConnection(windowSecret, (event, data, taken) => events.deliver(event, data, taken))
-const isMac = firstFacts.config.os === 'mac'
+const { config, settings } = readFacts(windowSecret, firstFacts)
+const isMac = config.os === 'mac'
 
 const quickCaptureBridge: QuickCaptureBridge = {
   on: (event, callback) => events.on(event, callback),
@@ -22,8 +24,9 @@ const quickCaptureBridge: QuickCaptureBridge = {
   addPage: page => host.request('quickCapture:addPage', page),
   resize: height => host.send('quickCapture:resize', height),
   trackEvent: (eventType, properties) => host.send('quickCapture:trackEvent', { eventType, properties }),
-  store: createSettingsAccess(host, firstFacts.settings),
+  store: createSettingsAccess(host, settings),
   isMac: () => isMac,
+  config,
 }
 Object.assign(window, { quickCaptureBridge, devicedriver: { Assistant: createDeviceDriver(host, events).Assistant } })
 

@@ -4,7 +4,8 @@ import { hearMenuKeys } from './hearMenuKeys'
 import { HostConnection } from './HostConnection'
 import { HostEventTable } from './HostEventTable'
 import { keepWindow } from './keepWindow'
-import { factsPath, type FirstFacts, type PageFacts, secretHeader } from './PageFacts'
+import type { FirstFacts } from './PageFacts'
+import { readFacts } from './readFacts'
 import { silenceBrowserKeys } from './silenceBrowserKeys'
 import { watchWindow } from './watchWindow'
 
@@ -21,7 +22,7 @@ const host = new HostConnection(windowSecret, (event, data, taken) => {
   windowEvents.deliver(event, data, taken)
 })
 
-const facts = readFacts()
+const facts = readFacts(windowSecret, firstFacts)
 
 window.hostBridge = createHostBridge(host, windowEvents, facts)
 window.devicedriver = createDeviceDriver(host, deviceEvents)
@@ -32,13 +33,3 @@ keepWindow(host)
 hearMenuKeys(host, facts.menuKeys, facts.config.os === 'mac')
 silenceBrowserKeys(facts.config.os === 'mac')
 watchWindow(host)
-
-/** Settings have to answer at once, so the page cannot begin without them. */
-function readFacts(): PageFacts {
-  if (performance.timeOrigin < firstFacts.madeAt) return firstFacts
-  const request = new XMLHttpRequest()
-  request.open('GET', factsPath, false)
-  request.setRequestHeader(secretHeader, windowSecret)
-  request.send()
-  return JSON.parse(request.responseText) as PageFacts
-}

@@ -158,6 +158,21 @@ describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 60_000 }, () 
     await eventually(async () => expect(await readToday()).toContain('- [ ] call Ann back'))
   })
 
+  test('an unfinished capture outlives a reload of its page, which no key begins', async () => {
+    await openCapture()
+    await desktop.xdotool('type', 'call Bo')
+    await desktop.xdotool('key', 'F5', 'ctrl+r')
+    await desktop.xdotool('type', ' soon')
+    await capture.waitForSelector('.ProseMirror ::-p-text(call Bo soon)')
+    await capture.reload()
+    await capture.waitForSelector('.ProseMirror ::-p-text(call Bo soon)')
+    await desktop.xdotool('key', 'Escape')
+    await expectFocus(OTHER)
+    await openCapture()
+    await captureText('er')
+    await eventually(async () => expect(await readToday()).toContain('call Bo sooner'))
+  })
+
   test('it has the theme of the main window', async () => {
     await application.page.evaluate(`hostBridge.store.set('theme', 'LIGHT')`)
     await openCapture()
