@@ -1,5 +1,6 @@
-import { readFile, writeFile } from 'node:fs/promises'
+import { readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { boxOf } from './harness/boxOf'
@@ -190,4 +191,18 @@ test('a key that makes a page closes the full search and takes the keys along', 
   await press('Control', 'n')
   await type('Genetics\ncells')
   await expectFile('Genetics', 'cells')
+})
+
+test('a title is there at the next start if the application is killed while the caret is in it', async () => {
+  await find('Photos')
+  await page.focus('[aria-label=Title]')
+  await press('End')
+  await type(' of Rome')
+  // The pause after which it is kept.
+  await wait(1000)
+  expect(await readdir(application.folder)).toContain('Photos.md')
+  await application.kill()
+  await application.start()
+  page = application.page
+  await eventually(async () => expect(await readdir(application.folder)).toContain('Photos of Rome.md'))
 })

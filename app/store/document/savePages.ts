@@ -46,12 +46,15 @@ export function createPageSaving(
     const isSealed = useKnownVaults().byId(vaultId)?.type === 'remote' && encryption.isEncryptionEnabled()
     return isSealed ? encryption.editSeal : undefined
   })
+  /** By the id of the page, while the caret is in the title. The page gets it later. */
+  const typedTitles = new Map<string, string>()
   const files = new FilesOnTheWay(services)
   const saver = new PageSaver({ commit: commitTyped, store, remember, onFailure: reportFailure })
 
   async function update({ meta, ...given }: PageChange): Promise<void> {
     // Whoever hands over a whole page that nobody has opened does not mean to empty it.
     if (given.content === undefined) delete given.content
+    if ('title' in given) typedTitles.delete(given.id)
     const page = pages.get(given.id)
     const vaultId = page?.vaultId ?? useKnownVaults().activeVaultId
     if (!page || !vaultId || changesNothing(given)) return
@@ -198,16 +201,40 @@ export function createPageSaving(
 
   function remember(pageId: string, edit: PageEdit | null): void {
     if (!edit) bases.end(pageId)
+    keep(pageId, edit)
+  }
+
+  /** Keeps for the next start what the database does not have, and the title that is being typed. */
+  function keep(id: string, unstored: Pick<PageEdit, 'vaultId' | 'fields'> | null): void {
+    const edit = withTypedTitle(id, unstored)
     const written = edit
       ? unsaved.keep({
-          id: pageId,
+          id,
           vaultId: edit.vaultId,
           fields: toStoredFields(edit.fields),
-          basedOn: bases.baseOf(pageId),
-          sent: bases.sentOf(pageId),
+          basedOn: bases.baseOf(id),
+          sent: bases.sentOf(id),
         })
-      : unsaved.forget(pageId)
-    written.catch((error: unknown) => console.error(`The changes of page ${pageId} are not kept`, error))
+      : unsaved.forget(id)
+    written.catch((error: unknown) => console.error(`The changes of page ${id} are not kept`, error))
+  }
+
+  function withTypedTitle(id: string, unstored: Pick<PageEdit, 'vaultId' | 'fields'> | null) {
+    const page = pages.get(id)
+    const title = typedTitles.get(id)
+    if (!page?.vaultId || title === undefined) return unstored
+    // Of a new page the database has nothing yet.
+    const known = unstored?.fields ?? (page.status === 'new' ? page : { id })
+    return { vaultId: page.vaultId, fields: { ...known, title } }
+  }
+
+  /** Keeps a title while the caret is in it. An empty one, or the one that the page has, is not kept. */
+  function keepTitle(id: string, title: string): void {
+    const page = pages.get(id)
+    if (page && title && title !== page.title) typedTitles.set(id, title)
+    else if (!typedTitles.delete(id)) return
+    const fields = saver.unstored(id)
+    keep(id, page?.vaultId && fields ? { vaultId: page.vaultId, fields } : null)
   }
 
   /** Stores the changes in these vaults that an earlier window could not (see `UnsavedEdits`). */
@@ -284,7 +311,7 @@ export function createPageSaving(
     return saver.flush(pageId)
   }
 
-  return { saver, unsaved, files, bases, update, flush, askForContent, saveWhole, recoverEdits, storeAgain }
+  return { saver, unsaved, files, bases, update, keepTitle, flush, askForContent, saveWhole, recoverEdits, storeAgain }
 }
 export type PageSaving = ReturnType<typeof createPageSaving>
 

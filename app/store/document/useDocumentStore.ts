@@ -180,6 +180,7 @@ export const useDocumentStore = defineStore('document', () => {
 
     new: addPage,
     update: saving.update,
+    keepTitle: saving.keepTitle,
     flush: saving.flush,
     /** False while something typed is on its way to the database. */
     isSaved: lookup((): boolean => saving.saver.isDone),
