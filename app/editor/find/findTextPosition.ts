@@ -11,11 +11,29 @@ const readAttributes = ['expression', 'alt', 'title', 'href', 'src']
  * 1. where a word begins with the text, so that "cat" does not lead to "concatenate",
  * 2. otherwise where it occurs at all,
  * 3. otherwise the formula, diagram, image or link that contains it in its source or address.
+ *
+ * A number, an amount or a time is found as a whole: "500" in "12.500". Who writes on stands behind it, not in it.
  */
 export function findTextPosition(doc: Node, text: string): Range | undefined {
   const matches = findMatches(doc, text)
-  const isWord = ({ from }: Range) => !wordCharacter.test(doc.textBetween(from - 1, from))
-  return matches.find(isWord) ?? matches[0] ?? findInAttributes(doc, text.toLowerCase())
+  const isWord = ({ from }: Range) => !wordCharacter.test(doc.textBetween(from - 1, from)) && !isInNumber(doc, from)
+  const match = matches.find(isWord) ?? matches[0]
+  return match ? withWholeNumber(doc, match) : findInAttributes(doc, text.toLowerCase())
+}
+
+function withWholeNumber(doc: Node, { from, to }: Range): Range {
+  let [start, end] = [from, to]
+  while (isInNumber(doc, start)) start--
+  while (isInNumber(doc, end)) end++
+  return { from: start, to: end }
+}
+
+/** Whether the same number stands on both sides, as in "12|.500", "12.|500" and "8:3|0". */
+function isInNumber(doc: Node, position: number): boolean {
+  const $position = doc.resolve(position)
+  const [start, end] = [Math.max($position.start(), position - 2), Math.min($position.end(), position + 2)]
+  const [before, after] = [doc.textBetween(start, position, null, ' '), doc.textBetween(position, end, null, ' ')]
+  return /\d$/.test(before) ? /^[.,:/-]?\d/.test(after) : /\d[.,:/-]$/.test(before) && /^\d/.test(after)
 }
 
 function findInAttributes(doc: Node, text: string): Range | undefined {

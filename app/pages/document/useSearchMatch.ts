@@ -12,14 +12,13 @@ export function useSearchMatch(editor: Readonly<ShallowRef<EditorHandle | null>>
   const tabData = inject(TabInjectionKeys.TAB_DATA)!
   const updateTabData = inject(TabInjectionKeys.UPDATE_TAB_DATA)!
 
-  async function showMatch(match: Record<string, string[]>): Promise<void> {
-    const terms = Object.keys(match).filter(term => match[term]?.includes('content'))
+  async function showMatch(terms: readonly string[]): Promise<void> {
     await nextTick()
     const shown = editor.value?.editorInstance
     const place = shown && terms.map(term => findTextPosition(shown.state.doc, term)).find(Boolean)
     if (!place) return
 
-    updateTabData({ match: null })
+    updateTabData({ found: null })
     const { node } = shown.view.domAtPos(place.from)
     const element = node instanceof Element ? node : node.parentElement
     if (!element) return
@@ -33,9 +32,9 @@ export function useSearchMatch(editor: Readonly<ShallowRef<EditorHandle | null>>
   }
 
   watch(
-    [() => tabData.value.match, () => editor.value?.editor],
-    ([match, isThere]) => {
-      if (match && isThere) void showMatch(match as Record<string, string[]>)
+    [() => tabData.value.found, () => editor.value?.editor],
+    ([found, isThere]) => {
+      if (found && isThere) void showMatch(found as string[])
     },
     { flush: 'post' },
   )

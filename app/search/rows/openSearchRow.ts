@@ -67,5 +67,5 @@ function placeInText({ match = {}, highlights }: SearchRow): TabData {
   if (!marked) return {}
   // The index keeps parts of what is one word here, such as any in Japanese.
   const term = Object.keys(match).find(each => each.startsWith(marked)) ?? marked
-  return { match: { [term]: ['content'], [marked]: ['content'], ...match } }
+  return { found: [term, marked, ...Object.keys(match).filter(each => match[each]?.includes('content'))] }
 }
