@@ -1,4 +1,5 @@
 import { Extension, type Editor, type Range } from '@tiptap/core'
+import { sortBy } from 'lodash-es'
 import { useLabelStore } from '@/store'
 import type { EditorContext } from '../EditorContext'
 import { suggestAfterSign } from '../suggestions/suggestAfterSign'
@@ -9,10 +10,12 @@ import { SuggestionPopup } from '../suggestions/SuggestionPopup'
  */
 export function createLabelSuggestions({ services: { dropdown, utils } }: EditorContext) {
   const most = utils.isMobile ? 3 : 10
-  const labelsFor = (query: string) =>
-    useLabelStore()
-      .list.filter(label => label.toLowerCase().startsWith(`#${query.toLowerCase()}`))
-      .slice(0, most)
+  /** What was typed exactly comes first: Enter behind "#plan" must not write "#planning". */
+  function labelsFor(query: string): string[] {
+    const typed = `#${query.toLowerCase()}`
+    const labels = useLabelStore().list.filter(label => label.toLowerCase().startsWith(typed))
+    return sortBy(labels, label => label.toLowerCase() !== typed).slice(0, most)
+  }
 
   return Extension.create({
     name: 'label',
