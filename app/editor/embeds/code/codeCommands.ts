@@ -1,8 +1,11 @@
+import { maxBy } from 'lodash-es'
 import { exitCode, joinForward } from '@tiptap/pm/commands'
 import { Selection, TextSelection, type Command, type EditorState, type Transaction } from '@tiptap/pm/state'
 import { writeOutElements } from './writeOutElements'
 
+/** What Tab adds in a block that has no indents yet, and how wide those of others are. */
 const INDENT = '   '
+const widths = [2, 3, 4, 8]
 
 /** The text of the block with the selection. `from` and `to` are offsets in that text. */
 interface Code {
@@ -44,6 +47,15 @@ function select(transaction: Transaction, from: number, to: number): void {
   transaction.setSelection(TextSelection.create(transaction.doc, from, to))
 }
 
+/** One step of the indents in the code: a tab, or as many blanks as most lines begin further in than the one before. */
+function indentOf(text: string): string {
+  const indents = text.split('\n').flatMap(line => (line.trim() ? /^[^\S\n]*/.exec(line)![0] : []))
+  if (indents.some(blanks => blanks.startsWith('\t'))) return '\t'
+  const steps = indents.map(({ length }, at) => Math.abs(length - (indents[at - 1]?.length ?? 0)))
+  const width = maxBy(widths, each => steps.filter(step => step === each).length)!
+  return steps.includes(width) ? ' '.repeat(width) : INDENT
+}
+
 export function wrapSelection(opening: string, closing: string): Command {
   return inCode(({ start, from, to }, transaction) => {
     if (from === to) return false
@@ -53,21 +65,20 @@ export function wrapSelection(opening: string, closing: string): Command {
 }
 
 export const indent = inCode(({ text, start, from, to }, transaction) => {
-  if (from === to) return transaction.insertText(INDENT)
+  const step = indentOf(text)
+  if (from === to) return transaction.insertText(step)
   // A selection that begins at the end of a line does not include that line.
   const first = text[from] === '\n' ? from + 1 : lineStart(text, from)
   const lines = lineStarts(text, first, to)
-  for (const line of lines) transaction.insertText(INDENT, start + line)
-  return select(
-    transaction,
-    start + from + (first < from ? INDENT.length : 0),
-    start + to + lines.length * INDENT.length,
-  )
+  for (const line of lines) transaction.insertText(step, start + line)
+  return select(transaction, start + from + (first < from ? step.length : 0), start + to + lines.length * step.length)
 })
 
 export const outdent = inCode(({ text, start, from, to }, transaction) => {
+  const step = indentOf(text)
+  const width = step === '\t' ? INDENT.length : step.length
   for (const line of lineStarts(text, lineStart(text, from), to)) {
-    const [blanks] = /^[^\S\n]*/.exec(text.slice(line, Math.min(line + INDENT.length, to)))!
+    const [blanks] = /^(?:\t|[^\S\n\t]*)/.exec(text.slice(line, Math.min(line + width, to)))!
     if (blanks) transaction.delete(start + line, start + line + blanks.length)
   }
 })
@@ -92,8 +103,7 @@ export const deleteIndent = inCode(({ text, start, from, to }, transaction) => {
 
 export const keepIndent = inCode(({ text, from, to }, transaction) => {
   const [blanks] = /^\s*/.exec(text.slice(lineStart(text, from), from))!
-  if (from !== to || !blanks) return false
-  return transaction.insertText(`\n${INDENT.repeat(Math.floor(blanks.length / INDENT.length))}`)
+  return from === to && blanks !== '' && transaction.insertText(`\n${blanks}`)
 })
 
 /** Turns selected code into paragraphs, one for each line. The engine would put all lines into one paragraph. */
