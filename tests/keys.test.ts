@@ -58,7 +58,14 @@ test('a key in the list of overdue tasks means the row that has the focus', asyn
   await eventually(async () =>
     expect((await texts()).toSorted()).toEqual(['dig', expect.stringMatching('first'), 'sow']),
   )
+  // "Undo" leaves the list open, and the keys with it.
+  await click('.notification-action')
+  await page.waitForSelector('[aria-label=Overdue] [aria-label=second]')
+  await press('ArrowDown')
+  await focuses('[aria-label=Overdue] .review-row')
+  await press('m')
   await press('Escape')
+  expect(await page.$eval('.ProseMirror', text => text.textContent)).not.toContain('m')
 })
 
 test('the days beside the page are one stop for Tab, and lead back to the text', async () => {
