@@ -1,6 +1,7 @@
 import { format } from 'date-fns'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import type { Editor } from '@tiptap/core'
 import type { Browser } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { eventually } from './harness/eventually'
@@ -144,6 +145,25 @@ test('on Android a setting is changed, and what the desktop writes arrives', asy
   await phone.tapAll('Pages', 'All Notes')
   await phone.tap('Gemini')
   await phone.sees('Two seats')
+})
+
+test('on Android Enter in the middle of a task makes two of it', async () => {
+  await phone.page.tap('.ProseMirror')
+  await inEditor()
+  const texts = await phone.page.$eval('.ProseMirror', element => {
+    const { editor } = element as unknown as { editor: Editor }
+    const task = '<ul><li><div data-type="taskItemContent">open door</div></li></ul>'
+    editor.commands.insertContentAt(editor.state.doc.content.size, task)
+    editor.state.doc.descendants(
+      ({ text }, position) => void (text === 'open door' && editor.commands.focus(position + 5)),
+    )
+    return editor.getText()
+  })
+  expect(texts).toContain('open door')
+  await phone.page.keyboard.press('Enter')
+  await type('the ')
+  const tasks = () => phone.page.$$eval('.ProseMirror .task-text', lines => lines.map(line => line.textContent))
+  await eventually(async () => expect(await tasks()).toEqual(['open ', 'the door']))
 })
 
 test('a sheet with a field stays in sight above the keyboard of Android, which still makes room after that', async () => {

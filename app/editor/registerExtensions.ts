@@ -27,6 +27,7 @@ import { Search } from './find/Search'
 import { OthersWords } from './history/OthersWords'
 import { createReplacedText } from './history/ReplacedText'
 import { UniqueId } from './ids/UniqueId'
+import { AndroidEnter } from './keyboard/AndroidEnter'
 import { KeyboardCatchall } from './keyboard/KeyboardCatchall'
 import { createKeyboardUtils } from './keyboard/KeyboardUtils'
 import { createKeyUpHandler } from './keyboard/KeyUpHandler'
@@ -146,6 +147,7 @@ basic(context => Placeholder.configure({ placeholder: () => context.config.place
 basic(context => [page.Autocomplete, createSlashMenu(context)])
 basic(createClickUtils)
 basic(context => [RemoveMarksOnEnter, createKeyboardUtils(context), PlainKeys, SelectedLines, KeyboardCatchall])
+basic(({ services }) => (services.utils.isMobile ? AndroidEnter : []))
 full(createTemplatePicker)
 full(createJiraIssue)
 basic(context => [
