@@ -6,8 +6,8 @@ import type { Mappable } from '@tiptap/pm/transform'
 import type { EditorView } from '@tiptap/pm/view'
 
 /**
- * A selection that begins in a text and reaches a table holds it whole. One that begins in a cell stays in the table: in
- * its text, or as whole cells.
+ * A selection that begins in a text and reaches a table holds it whole. One that begins in a cell stays in its text, or
+ * becomes one of whole cells.
  */
 export const WholeTables = Extension.create({
   name: 'wholeTables',
@@ -42,7 +42,8 @@ function selectInTable(
   const [start, end] = [$cell.pos, $cell.pos + $cell.nodeAfter!.nodeSize]
   if ($head.pos > start && $head.pos < end) return null
   const $other = cellAround($head)
-  if ($other && inSameTable($cell, $other)) return new CellSelection($cell, $other)
+  // A key that reaches the next row, in reading order, would select all cells between.
+  if ($other && inSameTable($cell, $other) && isPressed(view)) return new CellSelection($cell, $other)
   const { selection } = view.state
   if (selection instanceof CellSelection) return selection
   const isBehind = $head.pos > start
