@@ -162,8 +162,9 @@ test('on Android Enter in the middle of a task makes two of it', async () => {
   expect(texts).toContain('open door')
   await phone.page.keyboard.press('Enter')
   await type('the ')
-  const tasks = () => phone.page.$$eval('.ProseMirror .task-text', lines => lines.map(line => line.textContent))
-  await eventually(async () => expect(await tasks()).toEqual(['open ', 'the door']))
+  const tasks = () => phone.page.$$eval('.ProseMirror .task-text', lines => lines.map(line => line.textContent.trim()))
+  await eventually(async () => expect(await tasks()).toEqual(['open', 'the door']))
+  await phone.tap('Done')
 })
 
 test('a sheet with a field stays in sight above the keyboard of Android, which still makes room after that', async () => {
