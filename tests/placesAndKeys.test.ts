@@ -49,13 +49,16 @@ const blocks: Record<string, string> = {
 }
 
 const table: [place: string, keys: string, change: string][] = [
-  // Tables are entered from either side. From outside they are selected whole, from a cell only up to its edge.
+  // Tables are entered from either side; between code and a table there is a place for the caret. From outside they are selected whole, from a cell only up to its edge.
   ['anyText| grid', 'ArrowRight x', 'came: xcall'],
+  ['code| grid', 'ArrowRight x', 'came: x'],
+  ['code| grid', 'ArrowRight ArrowRight x', 'came: xcall'],
   ['anyText |grid', 'ArrowLeft x', 'came: lastx'],
   ['grid |line', 'ArrowLeft x', 'came: backx'],
   ['grid |heading', 'ArrowUp x', 'came: xback'],
   ['any| grid', 'ArrowDown x', 'came: callx'],
   ['table| grid', 'ArrowDown x', 'came: xcall'],
+  ['code| grid', 'ArrowDown x', 'came: x'],
   ['anyPicture| grid', 'ArrowDown x', 'came: x'],
   ['grid| any', 'Shift+ArrowRight x', 'came: backx'],
   ['grid| any', 'Shift+ArrowDown x', 'came: backx'],
