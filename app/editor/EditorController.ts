@@ -2,7 +2,7 @@ import type { Schema } from '@tiptap/pm/model'
 import type { EditorState } from '@tiptap/pm/state'
 import type { Editor } from '@tiptap/vue-3'
 import { debounce } from 'lodash-es'
-import { EditorType } from '@/shared/constants'
+import { DatabaseOperation, EditorType } from '@/shared/constants'
 import { writePageHtml } from '@/shared/pageHtml'
 import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
 import type { PageHtml } from '@/shared/records'
@@ -143,6 +143,7 @@ export class EditorController {
     this.keepHistory()
     const { state } = this.editor
     const { documentId, services } = this.context
+    if (documentId) services.workers.database.emit(DatabaseOperation.LEAVE_PAGE, { id: documentId })
     // Waits, so that the page that is opened next is shown first.
     requestIdleCallback(() => keepUndone({ documentId, services }, state))
   }

@@ -133,6 +133,8 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
     'database load vault changes': vault => folders.importLocalChanges(vault),
     'database sync content to device': ({ vault }) => folders.syncContentToDevice(vault),
     'database note owners': () => folders.noteAllOwners(),
+    'database pace files': ({ isWriting }) => context.$deviceService.Documents.files.pace.setFree(!isWriting),
+    'database leave page': ({ id }) => context.$deviceService.Documents.files.pace.leave(id),
     'database await file': ({ vaultId, id }) => context.$deviceService.Documents.files.settled(vaultId, id),
     'database remove filepath from entities': ({ vaultId }) => folders.removeFilepaths(vaultId),
     'database mirror vault': ({ vault }) => mirrorVault(context, vault),

@@ -54,6 +54,8 @@ export const DatabaseOperation = {
   SYNC_CONTENT_TO_DEVICE: 'database sync content to device',
   NOTE_OWNERS: 'database note owners',
   AWAIT_FILE: 'database await file',
+  PACE_FILES: 'database pace files',
+  LEAVE_PAGE: 'database leave page',
   REMOVE_FILEPATH_FROM_ENTITIES: 'database remove filepath from entities',
   MIRROR_VAULT: 'database mirror vault',
   FILE_WATCHER_BATCH: 'file-watcher-batch',

@@ -25,8 +25,12 @@ export function registerDesktopHandlers(services: AppServices): void {
 
   host.on('tray-hidden', () => void useAppSettingsStore().updatePlatformOptions({ windowsTray: false }))
 
-  host.on('focus', () => misc.setWindowFocus(true))
-  host.on('blur', () => misc.setWindowFocus(false))
+  const follow = (hasFocus: boolean) => {
+    misc.setWindowFocus(hasFocus)
+    database.emit(DatabaseOperation.PACE_FILES, { isWriting: hasFocus })
+  }
+  host.on('focus', () => follow(true))
+  host.on('blur', () => follow(false))
   host.on('maximize', () => misc.setWindowMaximized(true))
   host.on('unmaximize', () => misc.setWindowMaximized(false))
   void misc.setFocusWindowState()

@@ -1,4 +1,5 @@
 import type { AppServices } from '@/services'
+import { DatabaseOperation } from '@/shared/constants'
 import { hasDraft } from '@/ui/drafts'
 import { areKeysHeld, keepHeldKeys, typeAhead } from '@/ui/focus/heldKeys'
 import { namedModals } from '@/ui/namedScreens'
@@ -82,12 +83,14 @@ function createDeparture(services: AppServices) {
     if (isRunning) return
     isRunning = true
     host.tellLeaving('saving')
+    services.workers.database.emit(DatabaseOperation.PACE_FILES, { isWriting: false })
     const signOfLife = setInterval(() => host.tellLeaving(isAsking() ? 'asking' : 'saving'), 2000)
     try {
       await saveUntilReady()
     } finally {
       clearInterval(signOfLife)
       isRunning = false
+      services.workers.database.emit(DatabaseOperation.PACE_FILES, { isWriting: true })
     }
   }
 

@@ -83,6 +83,8 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
    * Fields that every new record has. A save without them changes a record that was deleted meanwhile, and is dropped.
    */
   readonly essentialFields: readonly string[] = []
+  /** In a cloud vault a file that was written a moment ago waits for a pause (`WritePace`). */
+  pacesFiles = false
   /** The store module that is told of the changes. */
   entity = 'base'
   /** The field that holds the record's body; empty for records without one. */

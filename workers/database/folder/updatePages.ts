@@ -15,7 +15,9 @@ const ATTEMPTS = 4
  * again.
  */
 export async function updatePages(tools: ImportTools, pages: PageFile[]): Promise<void> {
-  let waiting = pages
+  const { pace } = tools.context.$deviceService.Documents.files
+  // Both texts are joined when the page is written.
+  let waiting = pages.filter(({ id }) => !pace.isWaiting(`${tools.vault.id}/${id}`))
   for (let attempt = 1; attempt <= ATTEMPTS && waiting.length > 0; attempt++) {
     waiting = await tryToUpdate(tools, waiting, attempt === ATTEMPTS)
   }

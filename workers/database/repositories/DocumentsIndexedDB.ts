@@ -63,6 +63,7 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
   override readonly placing = 'beside'
   override readonly essentialFields = ['title', 'content']
   override shouldStoreLocally = true
+  override pacesFiles = true
   override entity = 'document'
   override contentKey = 'content'
   override searchIndex = SearchIndex.DOCUMENT

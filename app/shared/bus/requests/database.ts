@@ -93,6 +93,10 @@ export interface DatabaseOperations {
   'database note owners': Request<unknown, void>
   /** Answered when the file of a page is written, or has to be tried again later. */
   'database await file': Request<{ vaultId: string; id: string }, void>
+  /** In a cloud vault a page in which somebody writes reaches its file only at a pause. */
+  'database pace files': Request<{ isWriting: boolean }, void>
+  /** No editor shows the page any more: its file is written at once. */
+  'database leave page': Request<{ id: string }, void>
   'database remove filepath from entities': Request<{ vaultId: string }, void>
   'database mirror vault': Request<{ vault: Vault }, void>
   'file-watcher-batch': Request<{ events: unknown[] }, void>

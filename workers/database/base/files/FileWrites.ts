@@ -8,6 +8,7 @@ import { bodyOf, markdownOf, pathOf, type CommonFields } from '../Fields'
 import { findOnDisk } from './findOnDisk'
 import { inFolderOrder } from './inFolderOrder'
 import { asOnDisk, OWED_WRITES, owedWriteId, owesWrites, placesOf, type Attempt, type OwedWrite } from './owedWrites'
+import { WritePace } from './WritePace'
 import { findTakenPlaces, giveUpPlaces, withoutTaken } from './takenPlaces'
 
 const AT_ONCE = 50
@@ -16,7 +17,8 @@ const LONGEST_PAUSE = 600_000
 /** A pause of at least this length is cut short when another file of the vault could be written. */
 const LONG_PAUSE = 40_000
 
-type Settings = 'context' | 'tableName' | 'contentKey' | 'shouldStoreLocally' | 'fileExtension' | 'placing'
+type Settings =
+  'context' | 'tableName' | 'contentKey' | 'shouldStoreLocally' | 'fileExtension' | 'placing' | 'pacesFiles'
 type Reading = 'database' | 'vault' | 'paths' | 'open'
 type Writing = 'parser' | 'writer' | 'writeToDevice' | 'keepReplaced'
 type FiledTable<Row extends { id: string }> = Pick<BaseIndexedDB<Row>, Settings | Reading | Writing>
@@ -56,6 +58,8 @@ export class FileWrites<Row extends { id: string }> {
 
   /** Writes that the host is busy with, by vault and record. */
   private readonly current = new Map<string, Write>()
+
+  readonly pace = new WritePace()
 
   constructor(private readonly repository: FiledTable<Row>) {}
 
@@ -130,10 +134,16 @@ export class FileWrites<Row extends { id: string }> {
   }
 
   /** Called after a save. The saving code does not wait for the files. */
-  start(vaultId: string, ids: readonly string[]): void {
-    if (ids.length === 0) return
-    const failure = `Files of ${this.repository.tableName} in vault ${vaultId} are still to be written`
-    this.settle(vaultId, ids).catch(reportUnlessClosed(failure))
+  start(vaultId: string, ids: readonly string[], isFromOthers = false): void {
+    const write = (some: readonly string[]) => {
+      const failure = `Files of ${this.repository.tableName} in vault ${vaultId} are still to be written`
+      this.settle(vaultId, some).catch(reportUnlessClosed(failure))
+    }
+    const isPaced = this.repository.pacesFiles && this.repository.vault(vaultId)?.type === 'remote'
+    const present = isPaced
+      ? ids.filter(id => !this.pace.holds(`${vaultId}/${id}`, () => write([id]), isFromOthers))
+      : ids
+    if (present.length > 0) write(present)
   }
 
   private writeOf(record: CommonFields | null): Write | undefined {
@@ -159,9 +169,10 @@ export class FileWrites<Row extends { id: string }> {
     if (ids.length > 0) await this.settle(vaultId, ids)
   }
 
-  /** Resolves when nothing is being written for this record. */
-  settled(vaultId: string, id: string): Promise<void> {
-    return this.queue.settled(`${vaultId}/${id}`)
+  /** Resolves when nothing is being written for this record, nor waits for a pause. */
+  async settled(vaultId: string, id: string): Promise<void> {
+    await this.pace.released(`${vaultId}/${id}`)
+    await this.queue.settled(`${vaultId}/${id}`)
   }
 
   /** Called when any file of the vault could be written: a full or missing disk may be back. */

@@ -70,7 +70,7 @@ export async function storeArrivals(pull: Pull, service: SyncableService, arriva
       await writeCloudStates(transaction, states)
     }
     await pull.applyIncoming(changes, { tables, write })
-    if (hasFiles) repository.files.start(vaultId, idsOf([...written, ...deleted]))
+    if (hasFiles) repository.files.start(vaultId, idsOf([...written, ...deleted]), true)
   }
 }
 

@@ -1,0 +1,38 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { WritePace } from './WritePace'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+/** Saves the page at these seconds. Answers when its file was written. */
+async function write(saves: number[]): Promise<number[]> {
+  const pace = new WritePace()
+  const written: number[] = []
+  for (let second = 0; second < 30; second++) {
+    const note = () => written.push(second)
+    if (saves.includes(second) && !pace.holds('vault/page', note)) note()
+    await vi.advanceTimersByTimeAsync(1000)
+  }
+  return written
+}
+
+test('a file is written at the first change, at a pause, and now and then when there is none', async () => {
+  expect(await write([0, 1, 2])).toHaveLength(2)
+  expect(await write([0, 20])).toEqual([0, 20])
+  const always = Array.from({ length: 24 }, (_, second) => second)
+  expect((await write(always)).length).toBeLessThan(6)
+})
+
+test('it is written at once when the page is closed or nobody writes here any more', async () => {
+  const count = async (act: (pace: WritePace) => void) => {
+    const pace = new WritePace()
+    const done = vi.fn()
+    pace.holds('vault/page', done)
+    pace.holds('vault/page', done)
+    act(pace)
+    await pace.released('vault/page')
+    return done.mock.calls.length
+  }
+  expect(await count(pace => pace.leave('page'))).toBe(1)
+  expect(await count(pace => pace.setFree(true))).toBe(1)
+})

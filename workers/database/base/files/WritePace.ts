@@ -1,0 +1,74 @@
+/** Milliseconds without a change. */
+const QUIET = 3000
+/** Milliseconds. Whoever writes without a pause finds the page in its file after so long. */
+const LONGEST_WAIT = 8000
+/** Milliseconds. While somebody writes on another device, the other program brings the file from there. */
+const LONGEST_OF_OTHERS = 60_000
+
+interface Waiting {
+  since: number
+  timer: ReturnType<typeof setTimeout>
+  write: () => void
+  /** Those who wait for the file. */
+  listeners: (() => void)[]
+}
+
+/**
+ * Another program may mirror the folder of a cloud vault to a second device, where velnor writes the same files. It takes
+ * each change within a second of its own for a conflict. So a file that was written a moment ago waits for a pause.
+ */
+export class WritePace {
+  private readonly written = new Map<string, number>()
+  private readonly waiting = new Map<string, Waiting>()
+  private isFree = false
+
+  /** Whether the file is to wait. Then `write` is called when its time has come. */
+  holds(key: string, write: () => void, isFromOthers = false): boolean {
+    const now = Date.now()
+    const former = this.waiting.get(key)
+    if (this.isFree || (!former && now - (this.written.get(key) ?? -Infinity) > LONGEST_WAIT)) {
+      this.written.set(key, now)
+      return false
+    }
+    clearTimeout(former?.timer)
+    const since = former?.since ?? now
+    const longest = isFromOthers ? LONGEST_OF_OTHERS : LONGEST_WAIT
+    const timer = setTimeout(() => this.release(key), Math.min(QUIET, since + longest - now))
+    this.waiting.set(key, { since, timer, write, listeners: former?.listeners ?? [] })
+    return true
+  }
+
+  isWaiting(key: string): boolean {
+    return this.waiting.has(key)
+  }
+
+  /** Resolves when it is no longer held back. */
+  async released(key: string): Promise<void> {
+    const waiting = this.waiting.get(key)
+    if (waiting) await new Promise<void>(resolve => waiting.listeners.push(resolve))
+  }
+
+  /** The page is closed: it is written at once, and so is what is still to be saved of it. */
+  leave(pageId: string): void {
+    for (const key of [...this.written.keys()].filter(key => key.endsWith(`/${pageId}`))) {
+      this.release(key)
+      this.written.delete(key)
+    }
+  }
+
+  /** While nobody writes here, since the window is closed or has lost the focus, each file is written at once. */
+  setFree(isFree: boolean): void {
+    this.isFree = isFree
+    if (isFree) for (const key of [...this.waiting.keys()]) this.release(key)
+  }
+
+  private release(key: string): void {
+    const waiting = this.waiting.get(key)
+    if (!waiting) return
+    clearTimeout(waiting.timer)
+    this.waiting.delete(key)
+    this.written.set(key, Date.now())
+    waiting.write()
+    for (const tell of waiting.listeners) tell()
+  }
+}
