@@ -9,6 +9,7 @@ import { joinRuns } from './joinRuns'
 import { joinLines, withSameTasks } from './joinTasks'
 import { withEachTaskOnce } from './mergeContent'
 import { samePicture } from './samePicture'
+import { withSameTitles } from './withSameTitles'
 import { settleColumns } from './settleColumns'
 
 type Blocks = readonly PageNode[]
@@ -19,7 +20,8 @@ type Blocks = readonly PageNode[]
  *
  * Example: "Call Ada today" and "Call Ada at noon" give "Call Ada today at noon".
  */
-export function joinContent(ours: PageHtml, theirs: PageHtml): PageHtml {
+export function joinContent(givenOurs: PageHtml, givenTheirs: PageHtml): PageHtml {
+  const [, ours, theirs] = withSameTitles('', givenOurs, givenTheirs)
   const pages = withSamePictures(readElements(ours), readElements(theirs))
   const [our, their] = withSameTasks(...pages)
   const joined = holdsAll(our, their) ? our : holdsAll(their, our) ? their : joinBlocks(our, their)

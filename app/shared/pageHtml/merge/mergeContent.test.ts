@@ -85,6 +85,13 @@ test.each([
     merged: '<p>call Ada please</p>',
   },
   {
+    name: 'counts the new title of a linked page as no change of the line',
+    base: '<p>see <inline-document-link id="p" title="Old"></inline-document-link></p>',
+    ours: '<p>see <inline-document-link id="p" title="New: 1"></inline-document-link> soon</p>',
+    theirs: '<p>so see <inline-document-link id="p" title="New 1"></inline-document-link></p>',
+    merged: '<p>so see <inline-document-link id="p" title="New: 1"></inline-document-link> soon</p>',
+  },
+  {
     name: 'keeps a line that another person has in a longer one',
     base: '<p>milk</p>',
     ours: '<p>milk</p><p>bread</p>',

@@ -4,6 +4,7 @@ import { htmlOf, isContainer, isTask, readElements, taskIdOf, type PageElement, 
 import { withEachPictureOnce, withSamePictures } from './joinPictures'
 import { withSameTasks } from './joinTasks'
 import { mergeBlocks, type MergeOptions } from './mergeBlocks'
+import { withSameTitles } from './withSameTitles'
 
 type Blocks = readonly PageNode[]
 
@@ -19,7 +20,15 @@ type Blocks = readonly PageNode[]
  * both sides are searched for its words (`matchLines`), wherever they went. So a line stands there once, also where one
  * person broke, joined, moved or indented it while another wrote in it.
  */
-export function mergeContent(base: PageHtml, ours: PageHtml, theirs: PageHtml, options: MergeOptions = {}): PageHtml {
+export function mergeContent(
+  givenBase: PageHtml,
+  givenOurs: PageHtml,
+  givenTheirs: PageHtml,
+  options: MergeOptions = {},
+): PageHtml {
+  if (givenTheirs === givenBase || givenOurs === givenTheirs) return givenOurs
+  if (givenOurs === givenBase) return givenTheirs
+  const [base, ours, theirs] = withSameTitles(givenBase, givenOurs, givenTheirs)
   if (theirs === base || ours === theirs) return ours
   if (ours === base) return theirs
   const former = readElements(base)
