@@ -34,6 +34,7 @@ function createContext(os: 'linux' | 'windows') {
     { id: 'cloud', remoteUri: cloudPicture },
     { id: 'escaped', remoteUri: 'https://example.org/o%2Fa.png?token=1' },
   ])
+  storage.set('v', 'device_media', { id: 'media', filepath: path(root, 'v', 'Work', 'Old', 'img', 'a.png') })
   storage.set('v', 'document', [
     { id: 'deep', filepath: path(root, 'v', 'Work', 'Notes.md') },
     { id: 'high', filepath: path(root, 'v', 'Notes.md') },
@@ -44,8 +45,13 @@ function createContext(os: 'linux' | 'windows') {
   return createConversionContext(storage, 'v', { filepath: path(root, 'v', 'Work', 'Old', 'Page.md') }, () => undefined)
 }
 
+test('a picture beside the page counts before one that other pages show', () => {
+  const context = createContext('linux')
+  expect(resolveImageLink('a.png', context)).toMatchObject({ image: { filepath: '/v/Work/Old/img/a.png' } })
+})
+
 test.each([
-  { target: 'a.png', found: 'Work/a.png', name: 'the nearest' },
+  { target: '../a.png', found: 'Work/a.png', name: 'the one beside the folder' },
   { target: '../../a.png', found: 'a.png', name: 'the one the path leads to' },
   { target: 'Old/b.png', found: 'Work/Old/b.png', name: 'by the end of its path' },
   { target: 'https://example.org/a%b.png', found: 'web', name: 'by its whole address' },

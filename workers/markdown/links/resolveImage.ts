@@ -31,7 +31,8 @@ export function resolveImageLink(target: string, context: ConversionContext, new
 }
 
 /**
- * The image at this path from the page. If there is none, the nearest whose path ends so, wherever it is in the vault.
+ * The image at this path from the page. If there is none, the nearest whose path ends so, wherever it is in the vault and
+ * whether or not a page shows it already.
  */
 function resolveDeviceImage(path: string, context: ConversionContext, newId?: string): ImageTarget {
   const { storage, vaultId } = context
@@ -43,17 +44,17 @@ function resolveDeviceImage(path: string, context: ConversionContext, newId?: st
   const pathEnd = path.replace(/^(?:\.\.?\/)+/, '')
   const isThere = ({ filepath }: IndexedRecord) =>
     !context.spellings || `/${withSlashes(filepath ?? '', storage.sep)}`.endsWith(`/${pathEnd.replace(/^\//, '')}`)
-  const mediaFiles = media ? [media] : storage.getByIndex(vaultId, EntityType.DEVICE_MEDIA, pathEnd)
-  const paths = mediaFiles.length ? mediaFiles.map(file => file.filepath ?? '') : [pathEnd]
-  const images = paths.flatMap(file => storage.getByIndex(vaultId, EntityType.IMAGE, file))
-
-  const present = images.filter(isThere)
+  const images = storage.getByIndex(vaultId, EntityType.IMAGE, media?.filepath ?? pathEnd).filter(isThere)
   // One that is still to come will lie there. That another folder has an image of its name tells nothing.
-  if (present.length && newId && !media) return null
-  if (present.length) return { image: pickClosestPath(present, context) }
-  if (mediaFiles.length && !images.length)
-    return { image: createImageForMedia(pickClosestPath(mediaFiles, context), context, newId) }
-  return resolvePageEmbed(path, context)
+  if (images.length && newId && !media) return null
+
+  const mediaFiles = media ? [media] : storage.getByIndex(vaultId, EntityType.DEVICE_MEDIA, pathEnd)
+  const hasRecord = ({ filepath }: IndexedRecord) =>
+    storage.getByIndex(vaultId, EntityType.IMAGE, filepath ?? '').length > 0
+  const newFiles = mediaFiles.filter(file => !hasRecord(file))
+  if (images.length + newFiles.length === 0) return resolvePageEmbed(path, context)
+  const nearest = pickClosestPath([...images, ...newFiles], context)
+  return { image: newFiles.includes(nearest) ? createImageForMedia(nearest, context, newId) : nearest }
 }
 
 function resolvePageEmbed(target: string, context: ConversionContext): ImageTarget {
