@@ -61,8 +61,8 @@ function hasFormerHtml({ type }: Node, [line = '']: string[]): boolean {
   return type.name === 'table' && line.startsWith('<table>') && formerHtml.test(line)
 }
 
-function findMissingFence({ lines: [first = '', ...rest], units }: Piece): string | undefined {
+function findMissingFence({ lines: [first = '', ...rest], units, columnsAbove }: Piece): string | undefined {
   const [, indent, fence] = fencePattern.exec(first) ?? []
-  if (!fence || units[0]?.node.type.name === 'paragraph' || isCodeIndent(first, [])) return undefined
+  if (!fence || units[0]?.node.type.name === 'paragraph' || isCodeIndent(first, columnsAbove)) return undefined
   return closingFenceOf(first).test(rest.at(-1) ?? '') ? undefined : indent + fence
 }

@@ -25,7 +25,7 @@ const texts = [
   '- a\n  ~~~\n  word\n  ~~~\n  - b\n',
   '- a\n  ~~~\n  x\n  ~~~\n  - word\n',
   '1. Read:\n\n   > word\n',
-  '| n | word    |\n| - | ------- |\n| 1 | [[Setup|guide]] |',
+  '| n | word |\n| - | ------- |\n| 1 | [[Setup|guide]] |',
   '| n | m |\n| - | - |\n| word | [[Setup|guide]] |\n',
   '\\[\\[Missing\\]\\] and [[Other]] word\n',
   '[[Notes]] is written as \\[\\[Notes\\]\\]\n\nword\n',
@@ -41,6 +41,25 @@ test.each(texts)('one letter changes nothing else in %j', text => {
   const { read, write } = openVault()
   expect(write(read(text), text)).toBe(text)
   expect(write(read(text).replace('word', 'words'), text)).toBe(text.replace('word', 'words'))
+})
+
+test.each([
+  { row: '| word   |  1 |', letter: '| words  |  1 |', words: '| word by word |  1 |', reason: 'the blanks behind it' },
+  { row: '| x      | word |', letter: '| x      | words |', words: '| x      | word by word |', reason: 'no blanks' },
+  {
+    row: '| x | __a__ |   word |',
+    letter: '| x | __a__ |  words |',
+    words: '| x | __a__ | word by word |',
+    reason: 'those before it',
+  },
+  { row: 'word   | 1', letter: 'words  | 1', words: 'word by word | 1', reason: 'those in a row without outer signs' },
+])('what is added in the cell of $row uses up $reason', ({ row, letter, words }) => {
+  const { read, write } = openVault()
+  const columns = row.replace(/^\||\|$/g, '').split('|').length
+  const table = (line: string) => `${row.replace(/\w/g, 'h')}\n${'|---'.repeat(columns)}|\n${line}\n\nend\n`
+  const html = read(table(row))
+  expect(write(html.replace('word', 'words'), table(row))).toBe(table(letter))
+  expect(write(html.replace('word', 'word by word'), table(row))).toBe(table(words))
 })
 
 test.each([

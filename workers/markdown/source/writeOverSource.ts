@@ -24,6 +24,8 @@ const attempts = [
   { write: writeChange, reach: 0, splitsItems: true },
   // The change alone, where an item is compared with all that is nested in it.
   { write: writeChange, reach: 0 },
+  // The change alone, behind the signs that end code or bold text there: "``" in a line of its own.
+  { write: writeChange, reach: 0, isBehind: true },
   // The changed blocks as a whole. `<!-- a` is written `\<!-- a` when the line that closed the comment is removed.
   { write: writeAnew, reach: 0 },
   // With an empty line that the page does not have. Text that touched `</details>` above it would be read as HTML.
@@ -93,7 +95,7 @@ function writeChanges(page: Node, source: string, defaultLineEnd: string, given:
   })
   // Changed blocks must not refer to names that the page no longer defines.
   const presentContext = { ...context, definitions: findDefinitions(textsOf(page)) }
-  for (const { write, reach, keepsGaps, splitsItems } of attempts) {
+  for (const { write, reach, keepsGaps, splitsItems, isBehind } of attempts) {
     if (splitsItems && !hasNested) continue
     const { pieces, stretches } = splitsItems ? byItem() : byBlock()
     const tried = widenChanges(stretches, pieces, reach)
@@ -101,7 +103,13 @@ function writeChanges(page: Node, source: string, defaultLineEnd: string, given:
     const written = tried.map((stretch, at) => {
       if (stretch.isKept) return keepPiece(stretch.pieces[0]!, stretch.units[0]!, models)
       const next = tried[at + 1]?.units[0]!.node
-      return write({ ...stretch, next }, models, presentContext, stretch.hasLostAddress ? context : presentContext)
+      return write(
+        { ...stretch, next },
+        models,
+        presentContext,
+        stretch.hasLostAddress ? context : presentContext,
+        isBehind,
+      )
     })
     const lines = keepsGaps ? withGaps(tried, written, pieces) : written
     const text = joinStretches(tried, lines, pieces, lineEnd, write !== writeChange)

@@ -75,6 +75,7 @@ export function writeChange(
   models: ListModels,
   context: ConversionContext,
   formerContext: ConversionContext,
+  isBehind?: boolean,
 ): string[] {
   const { units, pieces, next } = stretch
   if (!pieces.length) return writeAnew(stretch, models, context)
@@ -85,7 +86,8 @@ export function writeChange(
   const formerModels = findListModels([{ units: former, pieces, isKept: true }])
   const [{ columnsAbove } = { columnsAbove: [] }] = pieces
   const before = writeUnits(former, formerModels, formerContext, next, columnsAbove)
-  return indented(applyChange(source, before, writeUnits(units, models, context, next, columnsAbove)), indent)
+  const after = writeUnits(units, models, context, next, columnsAbove)
+  return indented(applyChange(source, before, after, isBehind), indent)
 }
 
 export function isSetApart({ list, node }: Unit): boolean {
