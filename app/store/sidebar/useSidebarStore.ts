@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, markRaw, shallowRef } from 'vue'
 import { SidebarHideType } from '@/shared/constants'
+import { compareNames } from '@/shared/names/compareNames'
 import { isFolderRecord } from '@/shared/recordKinds'
 import type { Document, Folder, RecordStatus } from '@/shared/records'
 import { useDocumentStore } from '../document/useDocumentStore'
@@ -61,7 +62,7 @@ export const useSidebarStore = defineStore('sidebar', () => {
     const folders = foldersOf(parentId).filter(isFolderRecord).map(toFolderNode(parentId))
     return [...pages, ...folders]
       .map((node, position) => (node.order ? node : { ...node, order: position * ORDER_STEP }))
-      .sort((a, b) => a.order - b.order)
+      .sort((a, b) => a.order - b.order || compareNames(a.name, b.name))
   }
 
   /**
@@ -93,9 +94,14 @@ export const useSidebarStore = defineStore('sidebar', () => {
     lastByParentId: lookup(lastByParentId),
     /**
      * The order for a new last entry of a folder. Without an order, the entry would stand elsewhere after the next
-     * start.
+     * start. Pages that are hidden or in the archive keep their places there.
      */
-    nextOrder: lookup((parentId: string | null): number => (lastByParentId(parentId)?.order ?? 0) + ORDER_STEP),
+    nextOrder: lookup((parentId: string | null): number => {
+      const orders = useDocumentStore()
+        .byFolderId(parentId)
+        .map(({ order }) => order ?? 0)
+      return Math.max(lastByParentId(parentId)?.order ?? 0, ...orders) + ORDER_STEP
+    }),
     draggedItem,
     draggedPinItem,
     draggedMenuItem,
