@@ -9,15 +9,14 @@ import { useImageStore } from '@/store'
 const picture = /<image-component(?:\s[^<>]*)?>/g
 
 /**
- * Makes a page fit to leave the vault alone. Pictures that lie in no folder are written into its text, since other
- * programs could find them nowhere.
+ * Makes a page fit to leave the vault alone. Its pictures are written into its text, since they stay behind.
  */
 export async function withOwnPictures({ serviceRegistry }: AppServices, content: string): Promise<string> {
   const written = new Map<string, string>()
   for (const [tag] of content.matchAll(picture)) {
     const { id, src: _src, ...attributes } = readAttributes(tag)
     const image = id ? useImageStore().byId(id) : null
-    if (!image || image.isOnDisk) continue
+    if (!image) continue
     const bytes = await serviceRegistry.invoke(
       ServiceKey.DATABASE,
       DatabaseOperation.RETRIEVE_DECRYPTED_IMAGE,
