@@ -17,6 +17,7 @@ const nothing: Partial<PostprocessingMap> = {
   githubLinks: [],
   events: [],
   links: [],
+  addresses: [],
   labels: [],
   images: [],
 }
@@ -56,7 +57,7 @@ export abstract class PageContentService extends EntityController<Document> {
     const { events, labels } = found
     const map: Partial<PostprocessingMap> = { tasks: Object.keys(fullTasks), fullTasks, events, labels }
     // A list with the same ids stays the same array, so that screens that show it are not drawn again.
-    for (const field of ['jiraIssues', 'linearIssues', 'githubLinks', 'links', 'images'] as const) {
+    for (const field of ['jiraIssues', 'linearIssues', 'githubLinks', 'links', 'addresses', 'images'] as const) {
       if (!isEqual(current[field], found[field])) map[field] = found[field]
     }
     return map

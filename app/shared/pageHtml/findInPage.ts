@@ -1,3 +1,4 @@
+import { decodeHTML } from 'entities/decode'
 import { detached } from '../detached'
 import type { Document, FoundInPage, FoundTask, PageHtml } from '../records'
 import { stringHash } from '../stringHash'
@@ -20,6 +21,8 @@ const none: readonly string[] = []
 /** Matches tasks without dates, which are most. One expression for the whole is faster than reading five attributes. */
 const undatedTask = /^ id="([\w-]+)" completed="(true|false)"$/
 
+const linkAddress = /<a\s[^>]*?href="([^"]+)"/g
+
 /** Whether there is anything in the text. */
 export function isWritten(content: PageHtml): boolean {
   return content !== '' && content !== EMPTY_CONTENT
@@ -35,12 +38,19 @@ export function findInPage({ content = '', yamlHeader, template }: ReadFields): 
     tasks: template ? [] : findTasks(content),
     labels: labelsOf({ content, yamlHeader }).map(detached),
     links: idsOf(content, referencePatterns.links),
+    addresses: content.includes('<a ') ? findFileAddresses(content).map(detached) : [],
     events: idsOf(beyondPages, referencePatterns.events),
     images: idsOf(beyondPages, referencePatterns.images),
     jiraIssues: idsOf(beyondPages, referencePatterns.jiraIssues),
     linearIssues: idsOf(beyondPages, referencePatterns.linearIssues),
     githubLinks: idsOf(beyondPages, referencePatterns.githubLinks),
   }
+}
+
+/** Where the links lead that stay in the vault. */
+function findFileAddresses(html: string): string[] {
+  const addresses = [...html.matchAll(linkAddress)].map(([, address = '']) => decodeHTML(address))
+  return [...new Set(addresses.filter(address => !/^(?:#|[a-z][\w+.-]*:)/i.test(address)))]
 }
 
 /** The tasks of a page in the order of its text. */

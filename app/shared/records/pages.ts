@@ -98,6 +98,8 @@ interface References {
   events: string[]
   labels: string[]
   links: string[]
+  /** Of links to files: "../Work/Plan.md". */
+  addresses: string[]
   jiraIssues: string[]
   linearIssues: string[]
   githubLinks: string[]

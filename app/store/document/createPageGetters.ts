@@ -6,11 +6,13 @@ import { toDayKey } from '@/shared/dates/days'
 import type { CalendarRange } from '@/shared/dates/ranges'
 import { withoutPlace } from '@/shared/integrations'
 import { compareTitles } from '@/shared/names/compareNames'
+import { findLinkedPage } from '@/shared/pageHtml/patterns'
 import type { Document, PageCalendarItem, PostprocessingMap } from '@/shared/records'
 import { calendarItemTimes } from '../records/calendarItemTimes'
 import { latestStartFirst } from '../records/datedRecords'
 import { lookup } from '../records/getters'
-import type { PageTables } from './pageTables'
+import { useKnownVaults } from '../vault/useKnownVaults'
+import { nameOfFile, type PageTables } from './pageTables'
 
 export interface PinnedPage {
   id: string
@@ -49,7 +51,16 @@ export function createPageGetters(services: AppServices, tables: PageTables) {
     return linked.map(byId).filter(page => page !== null)
   }
   function backlinks(pageId: string): Document[] {
-    return pagesOf(tables.linking.ids(pageId))
+    return pagesOf(new Set([...tables.linking.ids(pageId), ...linkingByAddress(pageId)]))
+  }
+  /** The pages with a link such as `[plan](../Plan.md)`. A page of that name in another folder is not meant. */
+  function linkingByAddress(pageId: string): string[] {
+    const page = byId(pageId)
+    if (!page?.filepath) return []
+    const vaultFolder = useKnownVaults().active?.filepath
+    const leadsHere = (id: string) =>
+      postprocessingMap(id).addresses?.some(address => findLinkedPage(address, [page], byId(id), vaultFolder))
+    return [...tables.linkingByAddress.ids(nameOfFile(page.filepath))].filter(leadsHere)
   }
   function getDocumentByEventId(eventId: string): Document[] {
     return pagesOf(tables.mentioning.ids(eventId))

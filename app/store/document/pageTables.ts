@@ -1,8 +1,10 @@
 import { shallowReactive } from 'vue'
 import { withoutPlace } from '@/shared/integrations'
 import { isWritten } from '@/shared/pageHtml/findInPage'
+import { plainPath } from '@/shared/pageHtml/patterns'
 import type { Document, PostprocessingMap } from '@/shared/records'
 import { readRecurringExceptions } from '@/shared/recurringExceptions'
+import { pathKey, withoutPageEnding } from '@/shared/vaultFolder'
 import { DueDayIndex } from '../records/datedRecords'
 import { RecordIndex } from '../records/RecordIndex'
 import { RecordTable } from '../records/RecordTable'
@@ -37,6 +39,10 @@ export class PageTables {
 
   readonly maps = new RecordTable<PageMap>()
   readonly linking = new RecordIndex(this.maps, map => map.links ?? [])
+  /** By the names of the files, of which there can be several. */
+  readonly linkingByAddress = new RecordIndex(this.maps, map =>
+    (map.addresses ?? []).map(target => nameOfFile(plainPath({ by: 'address', target }))),
+  )
   readonly mentioning = new RecordIndex(this.maps, map => map.events ?? [])
   readonly linkingGithub = new RecordIndex(this.maps, map => map.githubLinks ?? [])
   readonly tasks = new TaskPages()
@@ -73,6 +79,11 @@ export class PageTables {
     if (id) this.dailyPages.set(day, id)
     else this.dailyPages.delete(day)
   }
+}
+
+/** Equal for a file and for what may lead to it: "Plan.md" and "../Plan". */
+export function nameOfFile(path: string): string {
+  return pathKey(withoutPageEnding(path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1)))
 }
 
 function traitsOf(page: Document): Trait[] {
