@@ -1,4 +1,5 @@
 import { pick, pickBy } from 'lodash-es'
+import type { Image } from '@/shared/records'
 import { lastSegment, ReservedPaths } from '@/shared/vaultFolder'
 import { PageLinks } from '../links/PageLinks'
 import { renewLinks } from '../links/renewLinks'
@@ -12,7 +13,7 @@ import { fromImporter } from '../base/saveOptions'
  */
 export class CopiedLinks {
   private readonly links = new PageLinks()
-  /** By page id: where its file was copied from. */
+  /** By the ids of pages and pictures: where their files were copied from. */
   private readonly sources: Record<string, string> = {}
 
   private constructor(
@@ -35,11 +36,19 @@ export class CopiedLinks {
     }
   }
 
-  /** To be called when all pages are copied and their new paths are known. */
-  async renew(): Promise<void> {
+  /** To be called before these get the paths of their copies. */
+  addImages(images: readonly Image[]): void {
+    for (const { id, filepath } of images) if (filepath) this.sources[id] = filepath
+  }
+
+  /**
+   * To be called when all pages are copied and their new paths are known. Unless all folders and files have the names that
+   * they had (`isAsItWas`), any link may lead elsewhere.
+   */
+  async renew(isAsItWas: boolean): Promise<void> {
     const { context, vault } = this.tools
     const { sep } = context.$config
-    const namesakes = pickBy(this.sources, path => this.namesInVault.has(lastSegment(path, sep)))
+    const namesakes = pickBy(this.sources, path => !isAsItWas || this.namesInVault.has(lastSegment(path, sep)))
     const linking = this.links.listLinkingTo(namesakes)
     const formerPaths = { ...namesakes, ...pick(this.sources, linking) }
     await renewLinks(context.$deviceService.Documents, vault.id, linking, { formerPaths }, fromImporter.clientId)

@@ -60,10 +60,11 @@ export async function copyFiles(tools: ImportTools, paths: string[], folderId: s
   for (const chunk of makeChunks(pages, tools.batchSize)) {
     const read = await readPages(tools, chunk)
     const { html, images } = await convertTexts(tools, read)
+    copiedLinks.addImages(images)
     await saveImages(tools, images, copies)
     const contents = await copiedTasks.separate(read, html)
     const records = read.map((page, index) => toRecord(tools, page, contents[index] ?? ''))
-    await savePages(tools, records, isAsItWas)
+    await savePages(tools, records)
     copiedLinks.add(read, contents)
     for (const { content, yamlHeader } of records) {
       for (const reference of listReferences({ content, yamlHeader }))
@@ -71,7 +72,7 @@ export async function copyFiles(tools: ImportTools, paths: string[], folderId: s
     }
     tools.reporter.progress(chunk.length)
   }
-  await copiedLinks.renew()
+  await copiedLinks.renew(isAsItWas)
 
   const isLinked = ({ filepath }: FolderEntry) => Boolean(tools.vault.filepath) && linkedNames.has(nameOf(filepath))
   const [linked, others] = partition(unsupported, isLinked)
@@ -153,15 +154,9 @@ function isInVault({ context, vault }: ImportTools, path: string): boolean {
   return Boolean(vault.filepath) && isInsideFolder(path, vault.filepath!, context.$config.sep)
 }
 
-/**
- * Saves the pages without their old paths, so that the repository finds a free one for each. If any folder or file had
- * to get another name, the markdown is left out too and made anew with the present names.
- */
-async function savePages(tools: ImportTools, records: Fields<StoredDocument>[], isAsItWas: boolean): Promise<void> {
+/** Saves the pages without their old paths, so that the repository finds a free one for each. */
+async function savePages(tools: ImportTools, records: Fields<StoredDocument>[]): Promise<void> {
   await keepOnePageADay(tools, records)
-  const pages = records.map(({ filepath: _filepath, mdContent, ...page }) => ({
-    ...page,
-    ...(isAsItWas && { mdContent }),
-  }))
+  const pages = records.map(({ filepath: _filepath, ...page }) => page)
   await tools.context.$deviceService.Documents.saveBulk(tools.vault.id, pages, fromImporter)
 }
