@@ -12,6 +12,8 @@ export interface FolderEntry {
   name: string
   /** The title of a page that is back. It can have signs that a file's name cannot have. */
   title?: string
+  /** Only the text tells that this is the file of a page that lay elsewhere, as when git has put another branch there. */
+  isKnownByText?: boolean
   /** With its dot; empty for folders. */
   ext: string
   /** The `id` of the containing folder's entry. */

@@ -4,8 +4,8 @@ import type { Database } from '../layer/Database'
 import { reportUnlessClosed } from '../layer/errors'
 import { FOLDER_STATE } from './vaultSchema'
 
-/** A record whose file has gone, and the record with it. */
-interface Gone {
+/** A record that has left its path, or has gone with its file. */
+interface Former {
   /** Of the row: the path behind `KEY`. */
   id: string
   recordId: string
@@ -14,9 +14,13 @@ interface Gone {
   title?: string
   updatedAt?: unknown
   since: number
+  /** The record is elsewhere, as its text tells. */
+  isAlive?: boolean
 }
 
-const KEY = 'gone '
+export type LeftPath = Pick<Former, 'recordId' | 'table' | 'filepath' | 'title'>
+
+const KEY = 'former '
 /** Milliseconds. Somebody may look at an old branch of a repository after months. */
 const REMEMBERED = 366 * 24 * 3600_000
 
@@ -25,11 +29,14 @@ const REMEMBERED = 366 * 24 * 3600_000
  * trash or with another branch of a repository. The page then gets its former id, so that links to it and its versions work
  * again, and its title, which can have signs that a file's name cannot have.
  *
+ * Git writes a renamed file anew, and puts it back with the next branch. That it is the same page is told by its text. The
+ * files of other pages stay as they are then, so their links go on leading to it by its former path.
+ *
  * Another program may mirror the folder of this device and that of another one. It can bring the file of another page with
  * that name, which has another time.
  */
 export class PathHistory {
-  private readonly byPath = new Map<string, Gone>()
+  private readonly byPath = new Map<string, Former>()
   private readonly pathsById = new Map<string, string>()
   private readonly unstored = new Set<string>()
   private loading: Promise<void> | null = null
@@ -60,7 +67,8 @@ export class PathHistory {
   /** The record that had this file, with the title that it had, if the file still has the name that was made from it. */
   of(entry: FolderEntry): { id: string; title?: string } | undefined {
     const gone = this.byPath.get(entry.filepath)
-    if (!gone || (this.isShared() && wasBrought(entry) && entry.updatedAt !== gone.updatedAt)) return undefined
+    if (!gone || gone.isAlive || (this.isShared() && wasBrought(entry) && entry.updatedAt !== gone.updatedAt))
+      return undefined
     const { recordId: id, title } = gone
     return { id, ...(title && isNameFor(title, entry.name) && { title }) }
   }
@@ -68,11 +76,39 @@ export class PathHistory {
   /** What has gone from a table. */
   listGone(table: string): { id: string; title?: string; filepath: string }[] {
     return [...this.byPath.values()]
-      .filter(gone => gone.table === table)
+      .filter(gone => gone.table === table && !gone.isAlive)
       .map(({ recordId: id, title, filepath }) => ({ id, title, filepath }))
   }
 
-  private follow({ table, key, obj, oldObj }: ChangeRecord): void {
+  /** These records are about to leave their paths, as only their texts tell. */
+  leave(left: readonly LeftPath[]): void {
+    for (const record of left) this.remember({ ...record, id: KEY + record.filepath, since: Date.now(), isAlive: true })
+  }
+
+  /** Whether only the text has told that the record is no longer there. */
+  hasLeft(recordId: string, filepath: string): boolean {
+    const former = this.byPath.get(filepath)
+    return former?.recordId === recordId && former.isAlive === true
+  }
+
+  /** The title that the record had when its file lay there. */
+  titleAt(recordId: string, filepath: string): string | undefined {
+    const former = this.byPath.get(filepath)
+    return former?.recordId === recordId ? former.title : undefined
+  }
+
+  /** The former paths at which the pages of other files still look for these records. */
+  listLeft(table: string): Map<string, string[]> {
+    const left = new Map<string, string[]>()
+    for (const { recordId, filepath, isAlive, ...former } of this.byPath.values()) {
+      if (isAlive && former.table === table) left.set(recordId, [...(left.get(recordId) ?? []), filepath])
+    }
+    return left
+  }
+
+  private follow({ table, key, obj, oldObj, mods }: ChangeRecord): void {
+    const present = mods && 'filepath' in mods ? obj?.filepath : null
+    if (typeof present === 'string' && this.hasLeft(key, present)) this.drop(present)
     if (!this.tables.includes(table)) return
     this.forget(key)
     const filepath = obj ? null : oldObj?.filepath
@@ -87,30 +123,35 @@ export class PathHistory {
       updatedAt,
       since: Date.now(),
     })
-    this.storeSoon(filepath)
   }
 
-  private remember(gone: Gone): void {
-    this.byPath.set(gone.filepath, gone)
-    this.pathsById.set(gone.recordId, gone.filepath)
+  private remember(former: Former): void {
+    this.byPath.set(former.filepath, former)
+    if (!former.isAlive) this.pathsById.set(former.recordId, former.filepath)
+    this.storeSoon(former.filepath)
   }
 
   private forget(id: string): void {
     const path = this.pathsById.get(id)
     if (path === undefined) return
     this.pathsById.delete(id)
-    if (this.byPath.get(path)?.recordId !== id) return
+    if (this.byPath.get(path)?.recordId === id) this.drop(path)
+  }
+
+  private drop(path: string): void {
     this.byPath.delete(path)
     this.storeSoon(path)
   }
 
   private async load(): Promise<void> {
-    const rows = await this.database.table<Gone>(FOLDER_STATE).list()
+    const rows = await this.database.table<Former>(FOLDER_STATE).list()
     for (const row of rows) {
       if (!row.id.startsWith(KEY)) continue
-      this.remember(row)
-      if (row.since < Date.now() - REMEMBERED) this.forget(row.recordId)
+      this.byPath.set(row.filepath, row)
+      if (!row.isAlive) this.pathsById.set(row.recordId, row.filepath)
     }
+    const old = [...this.byPath.values()].filter(({ since }) => since < Date.now() - REMEMBERED)
+    for (const { filepath } of old) this.drop(filepath)
   }
 
   /** All that one commit has changed goes into one transaction. */
@@ -129,7 +170,7 @@ export class PathHistory {
     const present = paths.flatMap(path => this.byPath.get(path) ?? [])
     const back = paths.filter(path => !this.byPath.has(path)).map(path => KEY + path)
     await this.database.write([FOLDER_STATE], {}, async transaction => {
-      const table = transaction.table<Gone>(FOLDER_STATE)
+      const table = transaction.table<Former>(FOLDER_STATE)
       if (present.length > 0) await table.putMany(present)
       if (back.length > 0) await table.deleteMany(back)
     })

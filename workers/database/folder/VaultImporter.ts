@@ -4,6 +4,7 @@ import type { Vault } from '@/shared/records'
 import { createTurns } from '@/shared/timing'
 import { differsInCaseAlone, folderOf, type FolderEntry } from '@/shared/vaultFolder'
 import type { WorkerContext } from '../context'
+import { idsOf } from '../base/Fields'
 import type { VaultDatabase } from '../databases/VaultDatabase'
 import { copyFiles } from './copyFiles'
 import { deleteMissing, deleteRecords } from './deleteMissing'
@@ -196,6 +197,7 @@ export class VaultImporter {
     if (!areClear || moves.some(move => move[1].isDirectory && !moved.includes(move))) return this.compareAll(entries)
 
     const newPath = (path: string) => followMoves(path, moved, context.$config.sep)
+    await this.noteLeft(moved)
     if (moved.length) await moveRecords(context, vault.id, newPath, entries)
 
     const moveTargets = this.recognise(moves.map(([, entry]) => entry).filter(isStillThere))
@@ -251,6 +253,7 @@ export class VaultImporter {
     const { sep } = this.context.$config
     const moves = await findMoves(this.tools, entries, stored)
     if (moves.size) {
+      await this.noteLeft([...moves])
       await moveRecords(this.context, id, path => findNewPath(path, moves, sep), entries, stored)
       stored = await readStoredFiles(this.context, id)
       // A moved folder may hold the file of a page that was taken out of it here. The file is still to follow, and must
@@ -318,12 +321,49 @@ export class VaultImporter {
   }
 
   /**
+   * Where only its text tells that a page is elsewhere, no other file is changed for that. The links in these go on leading
+   * to the page by its former path.
+   */
+  private async noteLeft(moves: readonly Move[]): Promise<void> {
+    const left = moves.flatMap(([from, { isKnownByText }]) => (isKnownByText ? from : []))
+    if (left.length === 0) return
+    const { Documents, Images } = this.context.$deviceService
+    const vaultId = this.vault.id
+    const { sep } = this.context.$config
+    const hasLeft = (path: string) => left.some(from => path === from || path.startsWith(from + sep))
+    const paths = [...(await readStoredFiles(this.context, vaultId)).pages.values()].filter(({ filepath }) =>
+      hasLeft(filepath),
+    )
+    const pages = await Documents.listByIds(vaultId, idsOf(paths))
+    const images = (await Images.list(vaultId)).filter(({ filepath }) => filepath && hasLeft(filepath))
+    const { pathHistory } = this.database
+    pathHistory.leave([
+      ...pages.map(page => ({
+        recordId: page.id,
+        table: Documents.tableName,
+        filepath: page.filepath!,
+        title: page.title,
+      })),
+      ...images.map(image => ({ recordId: image.id, table: Images.tableName, filepath: image.filepath! })),
+    ])
+    const formerPaths = pathHistory.listLeft(Documents.tableName)
+    const entity = pages.map(({ id }) => ({ id, vaultId, formerPaths: formerPaths.get(id) }))
+    this.context.emit('utils', 'utils index entity', { vaultId, type: EntityType.DOCUMENT, entity })
+  }
+
+  /**
    * Tells the converters where all pages lie, and where those lay that have gone. The person may edit a page during the
    * import, and its links are written as the paths of other pages.
    */
   private announceToConverters({ pages }: StoredFiles): void {
     const vaultId = this.vault.id
-    const entity = [...pages.values()].map(({ id, filepath }) => ({ id, filepath, vaultId }))
+    const formerPaths = this.database.pathHistory.listLeft(this.context.$deviceService.Documents.tableName)
+    const entity = [...pages.values()].map(({ id, filepath }) => ({
+      id,
+      filepath,
+      vaultId,
+      formerPaths: formerPaths.get(id),
+    }))
     const gone = this.database.pathHistory.listGone(this.context.$deviceService.Documents.tableName)
     if (gone.length)
       this.context.emit('utils', 'utils remove entity', { vaultId, type: EntityType.DOCUMENT, entity: gone })

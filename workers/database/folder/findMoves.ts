@@ -8,7 +8,7 @@ import type { StoredFiles, StoredPage } from './StoredFiles'
  * Finds files and folders that were moved while nobody watched, or by a program that writes them anew, such as git. Example:
  * "Trip.md" is gone and "Travel/Trip.md" is new, with the same modification time to the millisecond: that is a move.
  * Among several files with the same time, the name tells which is which. Where no time is the same, the texts tell.
- * Answers the new entries by the old paths.
+ * Answers the new entries by the old paths. Those that only the text has told say so (`isKnownByText`).
  */
 export async function findMoves(
   tools: ImportTools,
@@ -33,7 +33,10 @@ export async function findMoves(
   const timeAndName = ({ updatedAt, filepath }: Timed) => `${timeOf(updatedAt)} ${lastSegment(filepath, sep)}`
   await addFrom((pages, files) => pairUp(pages, files, timeAndName))
   await addFrom((pages, files) => pairUp(pages, files, ({ updatedAt }) => `${timeOf(updatedAt)}`))
-  await addFrom((pages, files) => pairAlike(tools, pages, files))
+  await addFrom(async (pages, files) => {
+    const alike = await pairAlike(tools, pages, files)
+    return new Map([...alike].map(([from, entry]) => [from, { ...entry, isKnownByText: true }]))
+  })
   return new Map([...findFolderMoves(moves, entries, stored, sep), ...moves])
 }
 
@@ -61,12 +64,12 @@ function findFolderMoves(
   const folders = new Map(entries.filter(entry => entry.isDirectory).map(entry => [entry.filepath, entry]))
   const folderMoves = new Map<string, FolderEntry>()
   const found = new Set<FolderEntry>()
-  for (const [oldPath, { dir }] of moves) {
+  for (const [oldPath, { dir, isKnownByText }] of moves) {
     const oldFolder = folderOf(oldPath, sep)
     const newFolder = stored.folders.has(dir) ? undefined : folders.get(dir)
     const isGone = stored.folders.has(oldFolder) && !folders.has(oldFolder)
     if (!newFolder || !isGone || folderMoves.has(oldFolder) || found.has(newFolder)) continue
-    folderMoves.set(oldFolder, newFolder)
+    folderMoves.set(oldFolder, isKnownByText ? { ...newFolder, isKnownByText } : newFolder)
     found.add(newFolder)
   }
   return folderMoves

@@ -158,6 +158,26 @@ describe('what others do while the vault is open', () => {
     },
   )
 
+  test('where only its text tells that a page has another name, links lead to it and no file changes', async () => {
+    const link = 'See [[Plan]]\n\nlast\n'
+    disk.put('Plan.md', plan)
+    disk.put('Log.md', link)
+    await untilTold(async () => expect(await application.pages()).toHaveLength(4))
+    const { id } = (await byTitle('Plan'))!
+    disk.put('Aim.md', plan)
+    rmSync(disk.in('Plan.md'))
+    await untilTold(async () => expect(await byTitle('Aim')).toMatchObject({ id }))
+    await wait(3000)
+    expect(disk.read('Log.md')).toBe(link)
+
+    disk.put('Log.md', link.replace('See', 'Read'))
+    await untilTold(async () => expect((await byTitle('Log'))?.content).toContain('Read'))
+    const log = (await byTitle('Log'))!
+    expect(log.content).toContain(`id="${id}"`)
+    await application.window.save(disk.id, 'documents', { id: log.id, content: log.content.replace('last', 'lasts') })
+    await vi.waitFor(() => expect(disk.read('Log.md')).toBe('Read [[Plan]]\n\nlasts\n'))
+  })
+
   test('a new file with the words of a template is no page that has gone', async () => {
     const template = 'Who was there?\n\nWhat was said?\n\nWho does what?'
     for (const name of ['Monday', 'Tuesday', 'Friday']) disk.put(`${name}.md`, template)
@@ -948,7 +968,7 @@ test('chosen files are copied beside what is there, and the pages show their own
   // A file that is being written has a hidden name.
   await vi.waitFor(() => expect(disk.files().filter(name => !/(^|\/)\./.test(name))).toHaveLength(13))
   expect(disk.read('Trip.md')).toBe('Mine')
-  expect(disk.read('Trip 1.md')).toContain('(photo%201.png)')
+  await vi.waitFor(() => expect(disk.read('Trip 1.md')).toBe('Theirs ![[photo 1.png]]'))
   expect([disk.read('photo.png'), disk.read('photo 1.png')]).toEqual(['mine', 'theirs'])
   expect(disk.read('Album/Deep/Note.md')).toContain('Deep')
   const images = await application.window.list(disk.id, 'images')
@@ -993,7 +1013,7 @@ test.each([{ isInFolder: true }, { isInFolder: false }])(
 test.each([
   { name: 'new names', there: 'Plan.md', chosen: ['Links.md', 'Plan.md'], links: '[[Plan 1|Plan]] [b](Plan%201.md)' },
   { name: 'namesakes', there: 'Plan.md', chosen: ['notes'], links: '[[notes/Plan|Plan]] [b](Plan.md)' },
-  { name: 'a new folder', there: 'notes/Plan.md', chosen: ['notes'], links: '[[notes 1/Plan|Plan]] [b](Plan.md)' },
+  { name: 'a new folder', there: 'notes/Plan.md', chosen: ['notes'], links: '[[Plan]] [b](Plan.md)' },
 ])('links among copied files lead to the copies, past $name', async ({ there, chosen, links }) => {
   disk.put(there, 'Mine')
   application = await FolderApplication.open(disk)
@@ -1015,6 +1035,24 @@ test.each([
   const page = pages.find(({ title }) => title === 'Links')!
   expect(disk.read(page.filepath!.slice(disk.path.length + 1))).toContain(links)
   expect(page.content).toContain(`id="${pages.find(({ content }) => content === '<p>Theirs</p>')?.id}"`)
+  await source.close()
+})
+
+test('of the pages in a folder whose name is taken only the links change that would lead elsewhere', async () => {
+  disk.put('Notes/Log.md', 'Mine')
+  application = await FolderApplication.open(disk)
+  await load()
+  const source = new TestVault()
+  const text = (link: string) =>
+    `| a | b |\n|:--|--:|\n| 1 | 2 |\n\n* one  \n  two\n\n${link} [log](Log.md)\n![](p.png) and\nmore`
+  source.put('Notes/Plan.md', text('[[Notes/Log]]'))
+  source.put('Notes/Log.md', 'Theirs\n======')
+  source.put('Notes/p.png', 'picture')
+  disk.layer.allowReading(source.path)
+  const filepaths = [source.in('Notes')]
+  await application.window.ask('database import markdown', { payload: { vaultId: disk.id, filepaths } })
+  await vi.waitFor(() => expect(disk.read('Notes 1/Plan.md')).toBe(text('[[Notes 1/Log|Log]]')))
+  expect(disk.read('Notes 1/Log.md')).toBe('Theirs\n======')
   await source.close()
 })
 

@@ -140,6 +140,8 @@ export class LinkKeeper {
   followMove(vaultId: string, { key, oldObj, mods, source }: ChangeRecord<{ filepath?: string | null }>): void {
     if (!oldObj?.filepath || !('filepath' in (mods ?? {}))) return
     if (source !== 'device') return this.renewSoon(vaultId)
+    const { pathHistory } = this.repository.context.$deviceService.vaultDatabases.require(vaultId)
+    if (pathHistory.hasLeft(key, oldObj.filepath)) return
     const { movedByOthers } = this.of(vaultId)
     if (!movedByOthers.has(key)) movedByOthers.set(key, oldObj.filepath)
     this.repairLater(vaultId)
