@@ -4,6 +4,7 @@ import { useServices } from '@/services'
 import { toDailyDocTitle } from '@/shared/dates/days'
 import type { Document, PostprocessingMap } from '@/shared/records'
 import type { Change } from '../records/changes'
+import { useLabelStore } from '../label/useLabelStore'
 import { followTimeZone } from '../records/datedRecords'
 import { lookup } from '../records/getters'
 import { whenTrue } from '../records/whenTrue'
@@ -54,6 +55,8 @@ export const useDocumentStore = defineStore('document', () => {
   function clear(): void {
     loading.cancelLoad()
     isRead.value = false
+    // Some may have arrived already, with labels that they no longer have when they are read.
+    useLabelStore().removeAllPages()
     tables.clear()
   }
 

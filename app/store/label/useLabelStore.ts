@@ -50,6 +50,14 @@ export const useLabelStore = defineStore('label', () => {
     }
   }
 
+  /** For pages that are about to be read anew. */
+  function removeAllPages(): void {
+    for (const [label, carriers] of [...labelsMap]) {
+      if (carriers.tasks.length > 0) labelsMap.set(label, { ...carriers, pages: [] })
+      else labelsMap.delete(label)
+    }
+  }
+
   function exists(label: string): boolean {
     return labelsMap.has(label)
   }
@@ -67,6 +75,7 @@ export const useLabelStore = defineStore('label', () => {
     removeLabelsMap,
     removeLabelsMapBatch,
     removePages,
+    removeAllPages,
     clear,
   }
 })
