@@ -325,6 +325,15 @@ test('Enter takes the date that was typed up to it, and the next word stands apa
   await inFile('Notes', /buy 1\/2 kg flour\s*\n.*call Bo Water +start:dateTime:\d+/)
 })
 
+test('an hour that is typed later joins the date of its line, and not that of the line above', async () => {
+  await write('<p>|</p>')
+  await type('[] call Ann may 5 2040\nat 5')
+  await offers(expect.stringMatching(/May 2040 5PM/))
+  await type('\n\ncall Bo at 5')
+  await offers(expect.not.stringContaining('May'))
+  await press('Escape')
+})
+
 test('a key finishes a repeating task after Enter has confirmed it', async () => {
   await write(`<ul>${task('a|').replace('>a', ' rrule="a:RRULE:FREQ=DAILY">a')}</ul>`)
   await press('Control+Shift+X')

@@ -24,6 +24,7 @@ const reply = messageCodec<QuickaddReply>({
   rrule: [6, ''],
   parsed_text: [7, ''],
   parsed_elsewhere: [8, ''],
+  leaves_day_open: [9, false],
 })
 
 /** The call by which the host asks the assistant's process. */

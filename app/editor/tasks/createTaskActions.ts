@@ -2,15 +2,14 @@ import type { Editor } from '@tiptap/core'
 import { startOfTomorrow } from 'date-fns'
 import { taskDateChoices } from '@/entities/task/taskDateChoices'
 import type { TaskNodeAttributes } from '@/entities/task/TaskEntityService'
-import { parseStoredDate } from '@/shared/dates'
 import { TabType } from '@/shared/constants'
-import type { Task } from '@/shared/records'
 import { windowPlaces } from '@/ui/namedScreens'
 import { useDocumentStore } from '@/store'
 import type { TrackingAction } from '@/tracking'
 import type { EditorContext } from '../EditorContext'
 import { changeTask } from './changeTask'
 import { findTask } from './findTask'
+import { taskOf } from './taskOf'
 
 type TaskChange = Partial<TaskNodeAttributes> & { id: string }
 
@@ -115,7 +114,7 @@ export function createTaskActions(context: EditorContext) {
 
   function dateChoices(editor: Editor, id: string, onChoice = track) {
     return taskDateChoices(service, {
-      current: () => readTask(editor, id),
+      current: () => taskOf(findTask(editor, id)?.node),
       options: {
         origin: 'editor',
         tabType: tabType() ?? 'Unknown',
@@ -128,11 +127,3 @@ export function createTaskActions(context: EditorContext) {
   return { toggle, confirmSeries, showDates }
 }
 export type TaskActions = ReturnType<typeof createTaskActions>
-
-/** The task as the date picker needs it. The picker does not use the text, so that is left empty. */
-function readTask(editor: Editor, id: string): Task | null {
-  const task = findTask(editor, id)
-  if (!task) return null
-  const { completed, start, end, rrule } = task.node.attrs as TaskNodeAttributes
-  return { id, completed, rrule, text: '', start: parseStoredDate(start), end: parseStoredDate(end) }
-}

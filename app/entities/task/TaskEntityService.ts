@@ -1,14 +1,6 @@
 import { addDays } from 'date-fns'
 import { TaskActions } from '@/shared/constants'
-import {
-  extractDate,
-  formatStoredDate,
-  localRule,
-  parseStoredDate,
-  previousRecurringTaskInstance,
-  ruleOnOtherDay,
-  timeFieldPattern,
-} from '@/shared/dates'
+import { formatStoredDate, localRule, parseStoredDate, timeFieldPattern } from '@/shared/dates'
 import { findTasks } from '@/shared/pageHtml/findInPage'
 import { taskElementById } from '@/shared/pageHtml/patterns'
 import type { Document, ParsedTask, PostprocessingMap, Task } from '@/shared/records'
@@ -18,7 +10,7 @@ import type { LabelDifference } from '../label/LabelEntityService'
 import { plainPageWords } from '../page/plainPageWords'
 import { occurrencesFromExceptions } from '../page/recurringExceptions'
 import { findTaskPage, showTaskOnDesktop, showTaskOnMobile } from './showTask'
-import { moveSpanToDay, nextWeekStart, spanAtTimes, spanWithoutTimes } from './taskDates'
+import { moveTaskToDay, nextWeekStart, spanAtTimes, spanWithoutTimes } from './taskDates'
 import { taskElement, tasksById } from './taskElements'
 import { closestStartTime, endTimeOptions, startTimeOptions } from './timeOptions'
 
@@ -174,19 +166,7 @@ export class TaskEntityService extends EntityController<Task> {
 
   // Dates
 
-  /**
-   * A copy of the task, moved to another day. Of a repeating task, its latest occurrence moves there and its rule
-   * follows.
-   */
-  setToDate(task: Task, day: Date): Task {
-    const last = task.rrule ? previousRecurringTaskInstance(task, new Date()) : null
-    const from = extractDate((last ?? task).start)
-    return {
-      ...task,
-      ...moveSpanToDay(task, day),
-      ...(task.rrule && from && { rrule: ruleOnOtherDay(localRule(task.rrule, task.start), from, day) }),
-    }
-  }
+  setToDate = moveTaskToDay
 
   async moveToDate(chosen: Task | null | undefined, day: Date, options: DateChangeOptions = {}): Promise<void> {
     const task = chosen && this.seriesAt(chosen)

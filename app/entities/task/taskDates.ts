@@ -1,10 +1,31 @@
 import { addDays, addMinutes, differenceInMinutes, subMilliseconds } from 'date-fns'
-import { copyTimeOfDay, extractDate, isAllDay, localTimeZone } from '@/shared/dates'
-import type { TaskDateObject } from '@/shared/records'
+import {
+  copyTimeOfDay,
+  extractDate,
+  isAllDay,
+  localRule,
+  localTimeZone,
+  previousRecurringTaskInstance,
+  ruleOnOtherDay,
+} from '@/shared/dates'
+import type { Task, TaskDateObject } from '@/shared/records'
 
 export interface TaskSpan {
   start?: TaskDateObject | null
   end?: TaskDateObject | null
+}
+
+/**
+ * A copy of the task, moved to another day. Of a repeating task, its latest occurrence moves there and its rule follows.
+ */
+export function moveTaskToDay(task: Task, day: Date): Task {
+  const last = task.rrule ? previousRecurringTaskInstance(task, new Date()) : null
+  const from = extractDate((last ?? task).start)
+  return {
+    ...task,
+    ...moveSpanToDay(task, day),
+    ...(task.rrule && from && { rrule: ruleOnOtherDay(localRule(task.rrule, task.start), from, day) }),
+  }
 }
 
 /** The task's span moved to another day: its times and its length stay. */

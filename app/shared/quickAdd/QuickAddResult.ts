@@ -22,6 +22,8 @@ export interface QuickaddReply {
   parsed_text: string
   /** The rest of it, where other words stand between: "at 5" in "tomorrow call Ann at 5". */
   parsed_elsewhere: string
+  /** It tells only an hour, as "at 5", or only how often, as "every week". */
+  leaves_day_open: boolean
 }
 
 /** A typed line, taken apart. */
@@ -37,6 +39,7 @@ export interface QuickAddResult {
   /** Of the local assistant and the backend only. */
   parsed_text?: string
   parsed_elsewhere?: string
+  leaves_day_open?: boolean
   text?: string
   rrule?: string | null
   start_time?: string | null

@@ -16,7 +16,8 @@ export function answerQuickadd({
   const occasion = findOccasion(data, readClock(ts), options)
   const [place, elsewhere, ...others] = occasion?.places ?? []
   if (!occasion || !place || others.length) {
-    return { text: data, date: '', start: '', end: '', rrule: '', parsed_text: '', parsed_elsewhere: '' }
+    const nothing = { date: '', start: '', end: '', rrule: '', parsed_text: '', parsed_elsewhere: '' }
+    return { text: data, ...nothing, leaves_day_open: false }
   }
   return {
     text: without(elsewhere ? without(data, elsewhere) : data, place),
@@ -24,6 +25,7 @@ export function answerQuickadd({
     rrule: occasion.rule,
     parsed_text: place.text.trim(),
     parsed_elsewhere: elsewhere?.text.trim() ?? '',
+    leaves_day_open: !occasion.dates.namesDay,
   }
 }
 

@@ -2,7 +2,6 @@ import type { ParsedComponents, ParsedResult, ParsingResult } from 'chrono-node'
 import { casual, GB } from 'chrono-node/en'
 import {
   addDays,
-  addMonths,
   addYears,
   differenceInCalendarDays,
   differenceInHours,
@@ -13,7 +12,7 @@ import {
   subYears,
 } from 'date-fns'
 import type { QuickaddOptions } from './QuickAddResult'
-import { spellOut } from './spellOut'
+import { nextDayOfMonth, spellOut } from './spellOut'
 
 /** A date as it stands in a text. */
 export interface DatePhrase {
@@ -38,6 +37,13 @@ export const LONGEST_LINE = 2000
 const HALF_DAY = 12
 /** Nobody makes an appointment for an earlier hour of the morning without saying so. */
 const FIRST_MORNING_HOUR = 8
+/** The earliest hour that each word means: the 8 of a "movie night" is the evening's, and its 2 the morning's. */
+const earliestHours: [word: RegExp, hour: number][] = [
+  [/\b(?:breakfast|morning)\b/i, 3],
+  [/\b(?:brunch|lunch)\b/i, 8],
+  [/\b(?:dinner|supper|afternoon|evening)\b/i, 12],
+  [/\bnight\b/i, 17],
+]
 const dayOfMonth =
   /(?:(?<=(?<!month )\b(?:on|by|due|before|from) )(?:the )?|\bthe (?=\S+ at \d))(\d{1,2})(?:st|nd|rd|th)\b(?=\s*$|[,.]| at\b)/i
 
@@ -73,13 +79,24 @@ export function findDatePhrases(text: string, now: Date, options?: PhraseOptions
     if (!phrase) return []
     const { from, to } = spelled.placeOf(found.index, found.text.length)
     const place = { index: from, text: text.slice(from, to) }
-    const meant = whenMeant({ ...phrase, ...place }, found, now, options)
+    const meant = whenMeant(inHalfOfDay({ ...phrase, ...place }, found, text, options), found, now, options)
     return phrase.namesDay && !found.end && /\bmidnight\b/i.test(found.text) ? atEndOfDay(meant) : meant
   })
 }
 
-function whenMeant(phrase: DatePhrase, found: ParsedResult, now: Date, options?: PhraseOptions): DatePhrase {
-  const meant = options?.pm_bias && leavesHalfOfDayOpen(found) ? inAfternoon(phrase, found) : phrase
+/** What happens tells whether "at 8" is in the morning, or else the clock that somebody uses. */
+function inHalfOfDay(phrase: DatePhrase, found: ParsedResult, text: string, options?: PhraseOptions): DatePhrase {
+  if (!leavesHalfOfDayOpen(found)) return phrase
+  const hour = found.start.get('hour') ?? 0
+  const halves = earliestHours
+    .filter(([word]) => word.test(text))
+    .map(([, earliest]) => hour + HALF_DAY >= earliest && hour < earliest)
+  const isClear = halves.length > 0 && halves.every(half => half === halves[0])
+  const isLater = isClear ? halves[0] : options?.pm_bias && hour < FIRST_MORNING_HOUR
+  return isLater ? inAfternoon(phrase, found) : phrase
+}
+
+function whenMeant(meant: DatePhrase, found: ParsedResult, now: Date, options?: PhraseOptions): DatePhrase {
   if (meant.isTimed && !meant.namesDay) return onNextDayWith(meant, now)
   if (isOfToday(meant, found, now)) return moveToDay(meant, now)
   return (options?.nearest && !isComingWeekday(found)) || meant.start >= startOfDay(now)
@@ -114,8 +131,7 @@ function nextLike(phrase: DatePhrase, { start }: ParsedResult): DatePhrase {
 /** The next one. "The 15th floor" is no day. */
 function readDayOfMonth({ refDate }: { refDate: Date }, [, ordinal]: RegExpMatchArray) {
   const day = parseInt(ordinal ?? '')
-  const months = [0, 1, 2, 3].map(count => addMonths(set(refDate, { date: 1 }), count))
-  const date = months.map(month => set(month, { date: day })).find(date => date.getDate() === day && date >= refDate)
+  const date = nextDayOfMonth(day, refDate)
   return date ? fieldsOf(date) : null
 }
 
@@ -165,7 +181,7 @@ function leavesHalfOfDayOpen({ start, end, text }: ParsedResult): boolean {
   const isSaid =
     start.isCertain('meridiem') || end?.isCertain('meridiem') || /\b0\d[:.]\d\d|morning|\bin the\b/i.test(text)
   const isOverNoon = (end?.get('hour') ?? hour) < hour
-  return start.isCertain('hour') && !isSaid && !isOverNoon && hour > 0 && hour < FIRST_MORNING_HOUR
+  return start.isCertain('hour') && !isSaid && !isOverNoon && hour > 0 && hour < HALF_DAY
 }
 
 /** By the clock, which may be changed on that day: "at 2" is then the afternoon's 2, though the morning has none. */

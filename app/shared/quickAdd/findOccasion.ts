@@ -29,11 +29,15 @@ const listing = /^[\s,]*(?:(?:and|or|&|\+|\/|in|from)\s*)?$/i
 /** "Bake at 5 for friday" is done earlier. */
 const aim = /\b(?:about|for|re|regarding|of|with|to|from) $/i
 
+/** "Every day except sunday" and "every week until may" say more than a rule can hold that is typed here. */
+const limitedRepetition =
+  /\b(?:every|each|daily|weekly|fortnightly|monthly|quarterly|yearly|annually|\w+days)\b.* (?:except|excluding|but not|(?:until|till) (?!\d{1,2}(?:[:.]\d\d)?(?: ?[ap]\.?m)?(?:\s*$|[,.]))|for (?:the (?:next )?)?(?:\d+|an?|one|two|three|four|five|six) (?:day|week|month|year|time)s?)\b/i
+
 export const endOf = (place: Place) => place.index + place.text.length
 
 /** What a typed line says of its time. Where it can be read in two ways, it says nothing. */
 export function findOccasion(text: string, now: Date, options: QuickaddOptions): Occasion | null {
-  if (text.length > LONGEST_LINE) return null
+  if (text.length > LONGEST_LINE || limitedRepetition.test(text)) return null
   const repetition = findRepetition(text)
   // "At 9 starting Jan 5" is one moment.
   const rest = repetition
@@ -87,7 +91,7 @@ const partOfDay = /night|evening|morning|afternoon/i
 
 /** "Tonight" and "at 9" are the evening's 9, as if they stood side by side. */
 function joined(day: DatePhrase, hour: DatePhrase, now: Date, options: QuickaddOptions): DatePhrase | null {
-  if (!partOfDay.test(day.text + hour.text)) return moveToDay(hour, day.start)
+  if (!partOfDay.test(day.text + hour.text)) return { ...moveToDay(hour, day.start), namesDay: true }
   const [both, ...others] = findDatePhrases(`${day.text} ${hour.text}`, now, options)
   const isClear = both?.isTimed && both.namesDay && !others.length
   return isClear && !(/night|evening/i.test(day.text) && both.start < set(day.start, { hours: EVENING })) ? both : null
@@ -134,7 +138,8 @@ function withRepetition(
   const time = evening && repetition.partOfDay ? joined(evening, hour, now, options) : hour
   if (time === null) return null
   const from = time ?? day ?? { index: 0, text: '', isTimed: false, namesDay: false, start: today, end: today }
-  const dates = moveToDay(from, repetition.firstDayFrom((day ?? from).start))
+  const namesDay = Boolean(day) || repetition.namesDay
+  const dates = { ...moveToDay(from, repetition.firstDayFrom((day ?? from).start)), namesDay }
   return { dates, places, rule: repetition.ruleFrom(dates.start) }
 }
 

@@ -6,6 +6,8 @@ export interface Repetition {
   places: { index: number; text: string }[]
   /** "Every year", "week" or "month" alone does not say on which day. */
   needsDay: boolean
+  /** "Every monday" does, "every day" and "every month" don't. */
+  namesDay: boolean
   /** The "evening" of "every friday evening". */
   partOfDay: string
   /** It comes on a date, not on a weekday. */
@@ -105,6 +107,7 @@ export function findRepetition(text: string): Repetition | null {
   return {
     places: [{ index: match.index, text: match[0] }, ...(elsewhere ? [elsewhere] : [])],
     needsDay: needsDay && !elsewhere,
+    namesDay: Boolean(inMonth || date || days.length),
     partOfDay: said('part'),
     isByDate: unit === 'month' || unit === 'year',
     firstDayFrom(day) {

@@ -2,9 +2,9 @@ import type { DatePhrase } from './findDatePhrases'
 
 /** What is more often something else, whatever stands around it. */
 const ordinaryWords =
-  /^(?:sun|sat|wed|now|the day|(?:the )?week(?:day|end)?|(?:from )?yesterday|(?:for|last|past) .*|\d\d-\d\d-\d\d|.* (?:ago|before|earlier)|.*\bsec(?:ond)?s?|\d+ to \d+|from 1 to 10+|24\/7)$/i
+  /^(?:sun|sat|wed|now|the day|(?:the )?week(?:day|end)?|(?:from )?yesterday|(?:for|past) .*|last (?!\w+ (?:of|in) ).*|\d\d-\d\d-\d\d|.* (?:ago|before|earlier)|.*\bsec(?:ond)?s?|\d+ to \d+|from 1 to 10+|24\/7|\d0s)$/i
 const length =
-  /^(?:the|[\d.]+|an?|half an?|one|two|three|four|five|six|(?:a )?(?:few|couple of)) ?(?:h(?:(?:ou)?rs?)?|m(?:in(?:ute)?s?)?|d(?:ays?)?|w(?:eeks?)?|months?|y(?:ears?)?)$/i
+  /^(?:the|[\d.]+|an?|half(?: an?)?|one|two|three|four|five|six|(?:a )?(?:few|couple of)) ?(?:h(?:(?:ou)?rs?)?|m(?:in(?:ute)?s?)?|d(?:ays?)?|w(?:eeks?)?|months?|y(?:ears?)?)$/i
 
 /** Behind a date a sentence goes on like this. Before any other word it describes that one, as in "friday fish". */
 const goesOn =
@@ -39,6 +39,8 @@ const figures: [text: RegExp, before: RegExp][] = [
   [/^\d+ to \d+ /i, /\b(?:pages?|chapters?|rows?|lines?) $/i],
   [/^from .+ to /i, /\b(?:move|reschedule|postpone|change|swap)d?\b/i],
 ]
+/** "Run 10 km in 50 minutes" says how fast. */
+const amountBefore = /\b\d+(?:[.,]\d+)? ?[a-z][^,;:]* $/i
 const wordOfDay = /^(?:today|tomorrow|tonight)\b/i
 
 /** Enter takes the words of a date away, so a fraction, an amount or a word inside a name must be none. */
@@ -87,6 +89,10 @@ function isAmount(before: string, { text }: DatePhrase): boolean {
 }
 
 function isPartOfName(before: string, { text }: DatePhrase, after: string): boolean {
+  // "Noon tea", "midnight blue", "1 pm me the link".
+  if (/^(?:noon|midnight)$/i.test(text) && !/\bat $/i.test(before) && /^ \w/.test(after)) return true
+  if (/\dam$|\d ?pm$/i.test(text) && /^ (?:me|him|her|them|us)\b/i.test(after)) return true
+  if (/^[A-Z][a-z]+$/.test(text) && before && /^ & [A-Z]/.test(after)) return true
   if (/[\w/.#-]$|["“‘«]$|(?:^|\s)'$/.test(before) || /^(?:['’]s\b|[-.]\w|["”»])/.test(after)) return true
   if (isNamed.test(before) || restOfName.test(after)) return true
   const isWeekday = /^[a-z]+day\b/i.test(text) && !wordOfDay.test(text)
@@ -96,6 +102,7 @@ function isPartOfName(before: string, { text }: DatePhrase, after: string): bool
 }
 
 function isMeasure(before: string, { text }: DatePhrase): boolean {
+  if (/^in .*(?:min(?:ute)?|h(?:ou)?r)s?$/i.test(text) && amountBefore.test(before)) return true
   const said = /\bfrom $/i.test(before) ? `from ${text}` : text
   return figures.some(([figure, words]) => figure.test(said) && words.test(before))
 }

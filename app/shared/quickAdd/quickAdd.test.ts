@@ -131,6 +131,23 @@ describe('the assistant’s parser', () => {
     ['pay taxes by april 15 every year', 'pay taxes', '2025-04-15', 'YEARLY;BYMONTH=4;BYMONTHDAY=15'],
     ['every 2 weeks clean the car on saturday', 'clean the car', '2025-03-15', 'WEEKLY;BYDAY=SA;INTERVAL=2'],
     ['every week call mum on friday', 'call mum', '2025-03-14', 'WEEKLY;BYDAY=FR'],
+    ['parents evening thursday at 6', 'parents evening', '2025-03-13 18:00', ''],
+    ['movie night friday at 8', 'movie night', '2025-03-14 20:00', ''],
+    ['morning run friday at 7', 'morning run', '2025-03-14 07:00', ''],
+    ['every friday movie night at 8', 'movie night', '2025-03-14 20:00', 'WEEKLY;BYDAY=FR'],
+    ['dinner in the evening at 7', 'dinner', '2025-03-12 19:00', ''],
+    ['pay Ann 20 on friday', 'pay Ann 20', '2025-03-14', ''],
+    ['pay Ann 20 in 2 days', 'pay Ann 20', '2025-03-14', ''],
+    ['standup friday 9', 'standup', '2025-03-14 09:00', ''],
+    ['dentist tuesday 25th at 3pm', 'dentist', '2025-03-25 15:00', ''],
+    ['party first monday in may', 'party', '2025-05-05', ''],
+    ['last friday in march drinks at 6', 'drinks', '2025-03-28 18:00', ''],
+    ['holiday from 14 jun to 21 jun', 'holiday', '2025-06-14 00:00 / 2025-06-21 23:59', ''],
+    ['leave in an hour and a half', 'leave', '2025-03-12 11:30', ''],
+    ['leave in two and a half hours', 'leave', '2025-03-12 12:30', ''],
+    ['lunch friday noon', 'lunch', '2025-03-14 12:00', ''],
+    ['at noon call Ann', 'call Ann', '2025-03-12 12:00', ''],
+    ['buy 3 lemons, call Ann in 10 minutes', 'buy 3 lemons, call Ann', '2025-03-12 10:10', ''],
   ])('of "%s" remains "%s", for %s %s', (data, text, dates, rule) => {
     const reply = answerQuickadd({ data, ts, pm_bias: true, date_format: 'US' })
     const said = reply.date || [...new Set([reply.start, reply.end])].join(' / ').replace(/T(\d\d:\d\d):00/g, ' $1')
@@ -187,6 +204,19 @@ describe('the assistant’s parser', () => {
     'read pages 10 to 12 tomorrow',
     'move standup from monday to tuesday',
     'sell bike at 200',
+    'dentist friday 25th at 3pm',
+    'walk every day except sunday',
+    'pills every day until 20 april',
+    'pills every day for 10 days',
+    'half day trip',
+    '90s party costumes',
+    'noon tea set',
+    'noon lunch with Ben',
+    'midnight blue paint',
+    'call Friday & Partners',
+    'do 100 pushups in 10 minutes',
+    'run 10 km in 50 minutes',
+    '1 pm me the link',
   ])('"%s" has no date', data => {
     for (const date_format of ['US', 'EU']) {
       expect(answerQuickadd({ data, ts, pm_bias: true, date_format })).toMatchObject({ text: data, parsed_text: '' })
@@ -206,6 +236,15 @@ describe('the assistant’s parser', () => {
     const american = answerQuickadd({ data: 'dinner Dec 24 at 18:00', ts, pm_bias: false, date_format: 'EU' })
     expect(american).toMatchObject({ text: 'dinner', start: '2025-12-24T18:00:00' })
   })
+})
+
+test.each([
+  ['dinner friday at 8', '2025-03-14T20:00:00'],
+  ['lunch friday at 1', '2025-03-14T13:00:00'],
+  ['breakfast friday at 7', '2025-03-14T07:00:00'],
+])('"%s" is clear on both clocks', (data, start) => {
+  for (const pm_bias of [true, false])
+    expect(answerQuickadd({ data, ts, pm_bias, date_format: 'US' })).toMatchObject({ start })
 })
 
 test.each([

@@ -15,6 +15,7 @@ import { createDateAsker, type DateAsker, type DateParser } from './createDateAs
 import { createNlpService } from './createNlpService'
 import { createWordGap } from './createWordGap'
 import { dateCommands } from './dateCommands'
+import { rememberInheritedDates } from './inheritedDates'
 import { dateMarksKey, drawOffer, followDateMarks, offerOf, type DateSuggestion } from './dateMarks'
 
 /** Milliseconds. Enter does not wait longer for the answer of the parser. */
@@ -118,6 +119,7 @@ export function createTaskDateSuggestions(context: EditorContext) {
     addProseMirrorPlugins() {
       const { ask } = (asker = createDateAsker(this.editor, parse))
       return [
+        rememberInheritedDates(),
         new Plugin({
           key: dateMarksKey,
           state: { init: () => [], apply: followDateMarks },

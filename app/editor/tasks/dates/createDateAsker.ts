@@ -2,7 +2,10 @@ import type { Editor, Range } from '@tiptap/core'
 import { TASK_NODE } from '@/shared/pageHtml'
 import type { QuickAddResult } from '@/shared/quickAdd'
 import { followChanges } from '../../followChanges'
+import { taskOf } from '../taskOf'
 import { dateMarksOf, offerOf } from './dateMarks'
+import { hasInheritedDate } from './inheritedDates'
+import { joinTypedDate, type TaskDates } from './joinTypedDate'
 
 const SHORTEST_PHRASE = 3
 /**
@@ -45,8 +48,7 @@ export function createDateAsker(editor: Editor, parse: DateParser): DateAsker {
       return index >= 0 && text[index - 1] !== '#' && isStillThere(editor, range, phrase) ? range : null
     })
     if (ranges.length > 0 && ranges.every(range => range !== null)) {
-      const { start, end, recurrence = null } = reply
-      editor.commands.setDecoration(ranges, { id: crypto.randomUUID(), start, end, rrule: recurrence })
+      editor.commands.setDecoration(ranges, { id: crypto.randomUUID(), ...datesWith(editor, reply) })
       return
     }
     const offer = offerOf(editor.state)
@@ -63,6 +65,14 @@ export function createDateAsker(editor: Editor, parse: DateParser): DateAsker {
     },
     answer: () => (datelike.test(editor.state.selection.$from.parent.textContent) ? openQuestion : null),
   }
+}
+
+/** Together with the date that the task has. One that it only got from the line above is none of its own. */
+function datesWith({ state }: Editor, { start, end, recurrence, leaves_day_open }: QuickAddResult): TaskDates {
+  const { $from } = state.selection
+  const typed = { start, end, rrule: recurrence ?? null }
+  const task = hasInheritedDate(state, $from.before()) ? null : taskOf($from.parent)
+  return task ? joinTypedDate(task, typed, !leaves_day_open) : typed
 }
 
 /** The words of the date. They can stand in two places. */
