@@ -5,6 +5,7 @@ import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { dailyDocTitleFromDate, formatStoredDate, toDayKey } from '@/shared/dates'
 import { eventually } from './harness/eventually'
+import { exposeServices } from './harness/exposeServices'
 import { openFirstVault } from './harness/openFirstVault'
 import { pressTogether } from './harness/pressTogether'
 import { type Application, startApplication } from './harness/startApplication'
@@ -144,11 +145,34 @@ test('a file that appears for an empty day is what the day shows', async () => {
   await expectDay(tomorrow, 'From elsewhere')
 })
 
+test('on flights there and back, a task that is moved keeps the hour of each place', async () => {
+  await page.click('[name=myDayPrevTrigger]')
+  await exposeServices(page)
+  await page.emulateTimezone('Europe/Berlin')
+  const evening = await page.evaluate(() => new Date().setHours(21, 0, 0, 0))
+  await writeFile(join(application.folder, 'Flight.md'), `- [ ] standup  start:dateTime:${evening}`)
+
+  const hourIn = async (zone: string) => {
+    await page.emulateTimezone(zone)
+    return page.evaluate(() => {
+      window.dispatchEvent(new Event('focus'))
+      const { task } = window.services.entities
+      const standup = task.list().find(({ text }) => text === 'standup')
+      return standup && task.setToDate(standup, new Date()).start?.dateTime?.getHours()
+    })
+  }
+  await eventually(async () => expect(await hourIn('Europe/Berlin')).toBe(21))
+  // Browsers show the hour of the former zone after some changes only.
+  for (const _ of [1, 2, 3]) {
+    expect(await hourIn('America/New_York')).toBe(15)
+    expect(await hourIn('Europe/Berlin')).toBe(21)
+  }
+})
+
 test('whoever travels finds a task on its day, and changes it without moving it', async () => {
   const path = join(application.folder, 'Trip.md')
   const line = `pack  start:${formatStoredDate({ date: today, dateTime: null, timeZone: null })}`
   await writeFile(path, `- [ ] ${line}`)
-  await page.click('[name=myDayPrevTrigger]')
   const tick = '[aria-label=Agenda] [aria-label=pack]'
   await page.waitForSelector(tick)
 

@@ -69,16 +69,24 @@ function daysOf({ start, end }: Dated): string[] {
  * this, a task for Monday would stand on Sunday after a flight from Berlin to New York.
  */
 export function followTimeZone<Row extends Dated & { id: string }>(table: RecordTable<Row>, former: string): void {
-  table.replaceAll(table.list.map(row => (row.start ? withLocalDays(row, former) : row)))
+  table.replaceAll(table.list.map(row => withLocalDates(row, former)))
 }
 
-function withLocalDays<Row extends object>(row: Row, former: string): Row {
-  const moved: Partial<Record<string, TaskDateObject | null>> = { ...row }
-  for (const field of ['start', 'end', 'originalStartTime']) {
-    const { date } = moved[field] ?? {}
-    if (date) moved[field] = { ...moved[field], date: midnightOfDayIn(former, date) }
-  }
-  return moved as Row
+/** Browsers remember the hours of a `Date` in the zone in which it was read. Only a copy has those of the new one. */
+function withLocalDates<Row extends object>(row: Row, former: string): Row {
+  const dates = Object.entries(row).flatMap(([field, value]: [string, unknown]): [string, unknown][] => {
+    if (value instanceof Date) return [[field, new Date(value)]]
+    if (!isDateObject(value)) return []
+    const { date, dateTime } = value
+    return [
+      [field, { ...value, date: date && midnightOfDayIn(former, date), dateTime: dateTime && new Date(dateTime) }],
+    ]
+  })
+  return dates.length > 0 ? { ...row, ...Object.fromEntries(dates) } : row
+}
+
+function isDateObject(value: unknown): value is TaskDateObject {
+  return typeof value === 'object' && value !== null && 'dateTime' in value
 }
 
 export function latestStartFirst(a: Dated, b: Dated): number {
