@@ -17,6 +17,8 @@ export class HostConnection {
   private readonly waiting = new Map<number, Waiting>()
   private readonly receipts = new Set<number>()
   private lastId = 0
+  /** What the browser shows, by the host's numbers. */
+  private readonly notifications = new Map<number, Notification>()
 
   constructor(
     private readonly secret: string,
@@ -101,6 +103,11 @@ export class HostConnection {
   }
 
   private showNotification({ notification, title, ...options }: Extract<HostMessage, { notification: number }>): void {
-    new Notification(title, options).onclick = () => this.report('notification', notification)
+    this.notifications.get(notification)?.close()
+    this.notifications.delete(notification)
+    if (title === undefined) return
+    const shown = new Notification(title, options)
+    shown.onclick = () => this.report('notification', notification)
+    this.notifications.set(notification, shown)
   }
 }

@@ -15,6 +15,8 @@ export interface ReminderTarget {
 
 export interface Reminded extends ReminderTarget {
   kind: 'task' | 'event'
+  /** When it begins, in milliseconds. */
+  start: number
 }
 
 export interface ReleaseInfo {

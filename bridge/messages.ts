@@ -10,6 +10,8 @@ export type HostMessage =
   /** With a `receipt`: the host sends it again to the next page until this one says that it was taken. */
   | { event: HostEvent; data: unknown[]; receipt?: number }
   | { notification: number; title: string; body: string; silent: boolean; requireInteraction: boolean }
+  /** Takes it away again. */
+  | { notification: number; title?: undefined }
 
 /**
  * The text form of a message. JSON knows neither bytes nor dates: where a message has some, they stand in it under a

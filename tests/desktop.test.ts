@@ -206,7 +206,7 @@ describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 60_000 }, () 
 
   test.each([
     { then: 'a click on it opens its task', restarts: false },
-    { then: 'keeps its words over a restart, also without a key ring', restarts: true },
+    { then: 'stays over a restart until its task is done', restarts: true },
   ])('a reminder shows at its time, and $then', async ({ restarts }) => {
     const { page } = application
     await exposeServices(page)
@@ -232,12 +232,16 @@ describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 60_000 }, () 
     await eventually(async () => expect(await desktop.run('dunstctl', 'count', 'displayed')).toBe('1'))
     expect(Date.now()).toBeGreaterThanOrEqual(due)
     if (restarts) {
-      const closed = await desktop.run('dunstctl', 'count', 'history')
+      const closed = Number(await desktop.run('dunstctl', 'count', 'history'))
       await application.restart()
       await exposeServices(application.page)
-      await application.page.waitForFunction(() => window.services.entities.vault.pagesLoaded)
-      expect(await desktop.run('dunstctl', 'count', 'history')).toBe(closed)
-      await desktop.run('dunstctl', 'close-all')
+      // It is shown anew, since some desktops tell of a click only who has sent it.
+      await eventually(async () => expect(Number(await desktop.run('dunstctl', 'count', 'history'))).toBe(closed + 1))
+      await eventually(async () => expect(await desktop.run('dunstctl', 'count', 'displayed')).toBe('1'))
+      await application.page.evaluate(async () => {
+        const { task } = window.services.entities
+        await task.updateTask({ id: task.list().find(({ text }) => text.includes('Ann'))!.id, completed: true })
+      })
     } else {
       await desktop.run('dunstctl', 'action')
       await application.page.waitForSelector('.ProseMirror ::-p-text(Ann)')

@@ -92,6 +92,34 @@ test('forty days ring every reminder once, and none that was moved, done or canc
   ])
 })
 
+test('a task whose reminder would be past rings once, at its hour', () => {
+  const soon = { date: null, dateTime: new Date(2029, 0, 1, 0, 2), timeZone: null }
+  manager.scheduleEvents([task('from before', { start: soon })])
+  update(task('oven', { start: at(9) }))
+  update(task('oven', { start: soon }))
+  update(task('oven', { start: soon, text: 'check the oven' }))
+  vi.advanceTimersByTime(DAY / 24)
+  update(task('oven', { start: soon, text: 'checked the oven' }))
+  vi.advanceTimersByTime(DAY)
+  expect(rung).toEqual(['Jan 1 00:02 oven: Due now'])
+})
+
+test.each([
+  { name: 'is known', then: () => {}, says: 'Was due at 9:00' },
+  { name: 'has another text', then: () => update(task('a', { start: at(1), text: 'b' })), says: 'Was due at 9:00' },
+  { name: 'is done', then: () => update(task('a', { start: at(1), completed: true })), says: undefined },
+  { name: 'has another hour', then: () => update(task('a', { start: at(1, 17) })), says: undefined },
+  { name: 'is deleted', then: () => remove(task('a', {})), says: undefined },
+])('hours later, the reminder of a task that $name says: $says', ({ then, says }) => {
+  const about = { kind: 'task', id: 'a', occurrenceId: 'a', vaultId, start: at(1).dateTime.getTime() } as const
+  vi.advanceTimersByTime(DAY / 2)
+  expect(manager.present(about)).toBeUndefined()
+  manager.scheduleEvents([task('a', { start: at(1) })])
+  manager.complete(vaultId, 'task')
+  then()
+  expect(manager.present(about)?.body.replace(/ AM$/u, '')).toBe(says)
+})
+
 test('each calendar reminds as it is set, also when that changes', () => {
   const popup = (minutes: number) => [{ method: 'popup', minutes }]
   const feed: Integration = { id: 'feed', vaultId, type: 'ics_calendar', data: {} }

@@ -1,3 +1,4 @@
+import { format, isToday } from 'date-fns'
 import { uniqBy } from 'lodash-es'
 import { fillNamePlaceholders } from '@/shared/pageHtml/namePlaceholders'
 import { ChangeType, type CalendarEvent, type ChangeRecord, type Integration, type LocalConfig } from '@/shared/records'
@@ -22,6 +23,8 @@ export interface DueReminder extends Reminded {
 
 interface Vault {
   reminders: VaultReminders
+  /** Of which all records are known. */
+  complete: Set<Reminded['kind']>
   jobs: Map<string, Job[]>
 }
 
@@ -53,7 +56,7 @@ export class NotificationManager {
   }
 
   updateEvent(vaultId: string, { type, key, obj, oldObj }: ChangeRecord<Remindable>): void {
-    if (type !== ChangeType.DELETE) return this.set(vaultId, key, obj)
+    if (type !== ChangeType.DELETE) return this.set(vaultId, key, obj, Date.now())
     // The task may have moved to another page, and its new page was reported before the old one. Then it stays.
     const known = this.vault(vaultId).reminders.records.get(key)
     const hasMoved = known && oldObj && isTask(known) && isTask(oldObj) && known.page !== oldObj.page
@@ -77,6 +80,20 @@ export class NotificationManager {
     this.reschedule(vault, vault.reminders.records.keys())
   }
 
+  /** All tasks, or all events, of a vault that was opened are known. */
+  complete(vaultId: string, kind: Reminded['kind']): void {
+    this.vault(vaultId).complete.add(kind)
+  }
+
+  /** What a reminder says by now: nothing if its task is done, gone or at another time. */
+  present(about: Reminded): DueReminder | null | undefined {
+    const vault = this.vaults.get(about.vaultId)
+    if (!vault?.complete.has(about.kind)) return undefined
+    const { reminders } = vault
+    if (!reminders.isDue(about)) return null
+    return describe({ ...about, record: reminders.records.get(about.id)! }, about.vaultId, reminders, Date.now())
+  }
+
   removeVault(vaultId: string): void {
     this.vaults.delete(vaultId)
   }
@@ -98,14 +115,14 @@ export class NotificationManager {
   }
 
   private vault(vaultId: string): Vault {
-    const vault = this.vaults.get(vaultId) ?? { reminders: new VaultReminders(), jobs: new Map() }
+    const vault = this.vaults.get(vaultId) ?? { reminders: new VaultReminders(), complete: new Set(), jobs: new Map() }
     this.vaults.set(vaultId, vault)
     return vault
   }
 
-  private set(vaultId: string, id: string, record: Remindable | null): void {
+  private set(vaultId: string, id: string, record: Remindable | null, changedAt?: number): void {
     const vault = this.vault(vaultId)
-    this.reschedule(vault, vault.reminders.set(id, record))
+    this.reschedule(vault, vault.reminders.set(id, record, changedAt))
   }
 
   /** Makes the jobs of changed records anew. A past moment yields none, so what is due by now rings first. */
@@ -159,7 +176,7 @@ export class NotificationManager {
 
 /** The text says how many minutes are left, not for how many the reminder was set: it may ring late. */
 function describe(
-  { record, occurrenceId, start }: Job,
+  { record, occurrenceId, start }: Omit<Job, 'at'>,
   vaultId: string,
   { records }: VaultReminders,
   now: number,
@@ -167,8 +184,22 @@ function describe(
   const nameOfEvent = (id: string) => (records.get(id) as Partial<CalendarEvent> | undefined)?.summary
   const minutes = Math.round((start - now) / MINUTE)
   const when = minutes > 0 ? `in ${minutes} ${minutes === 1 ? 'minute' : 'minutes'}` : 'now'
+  const isOver = minutes < 0
   const said = isTask(record)
-    ? ({ kind: 'task', title: fillNamePlaceholders(record.text, nameOfEvent).trim(), body: `Due ${when}` } as const)
-    : ({ kind: 'event', title: record.summary, body: `Starts ${when}` } as const)
-  return { ...said, title: said.title || 'Untitled', id: record.id, occurrenceId, vaultId }
+    ? ({
+        kind: 'task',
+        title: fillNamePlaceholders(record.text, nameOfEvent).trim(),
+        body: isOver ? `Was due ${pastTime(start)}` : `Due ${when}`,
+      } as const)
+    : ({
+        kind: 'event',
+        title: record.summary,
+        body: isOver ? `Started ${pastTime(start)}` : `Starts ${when}`,
+      } as const)
+  return { ...said, title: said.title || 'Untitled', id: record.id, occurrenceId, start, vaultId }
+}
+
+function pastTime(start: number): string {
+  const time = new Date(start).toLocaleTimeString(undefined, { timeStyle: 'short' })
+  return isToday(start) ? `at ${time}` : `on ${format(start, 'EEEE, d MMMM')} at ${time}`
 }

@@ -7,6 +7,7 @@ import {
   taskRecurrenceRule,
 } from '@/shared/dates'
 import type { CalendarEvent, Task } from '@/shared/records'
+import type { Reminded } from '../../bridge/HostEvents'
 import { ReminderDefaults } from './ReminderDefaults'
 
 export type Remindable = CalendarEvent | Task
@@ -32,6 +33,10 @@ export function isTask(record: Remindable): record is Task {
   return 'text' in record
 }
 
+function timeOf(record: Remindable | undefined): string {
+  return record && isTask(record) ? [extractDate(deserializeTaskDateObject(record.start)), record.rrule].join() : ''
+}
+
 /** The series of which a record changes, completes or cancels one occurrence. */
 function seriesOf(record: Remindable): string | null {
   if (isTask(record)) return record.recurrentId?.split('__')[0] ?? null
@@ -43,13 +48,17 @@ export class VaultReminders {
   readonly defaults = new ReminderDefaults()
   readonly records = new Map<string, Remindable>()
   private readonly exceptionIds = new Map<string, Set<string>>()
+  /** When tasks were given the time that they have. */
+  private readonly timedAt = new Map<string, number>()
 
   /**
-   * Stores a record, or forgets it when it is null. Answers the ids of all whose reminders may have changed, such as
+   * Stores a record, or forgets it when it is null. `changedAt` is absent for what was there before. Answers the ids of all whose reminders may have changed, such as
    * the series of which this is one day.
    */
-  set(id: string, given: Remindable | null): string[] {
+  set(id: string, given: Remindable | null, changedAt?: number): string[] {
     const former = this.records.get(id)
+    if (!given) this.timedAt.delete(id)
+    else if (changedAt && isTask(given) && timeOf(given) !== timeOf(former)) this.timedAt.set(id, changedAt)
     const formerSeries = former && seriesOf(former)
     if (formerSeries) this.exceptionIds.get(formerSeries)?.delete(id)
     this.records.delete(id)
@@ -79,9 +88,21 @@ export class VaultReminders {
     return this.occurrencesOf(record, { after, until: until + Math.max(...minutes) * MINUTE })
       .flatMap(({ id: occurrenceId, start: date }) => {
         const start = extractDate(date)?.getTime() ?? NaN
-        return minutes.map(before => ({ record, occurrenceId, start, at: start - before * MINUTE }))
+        const times = minutes.map(before => start - before * MINUTE)
+        // "In 2 minutes" comes too late for a reminder 10 minutes before.
+        const isLate = times.every(at => at <= (this.timedAt.get(id) ?? 0))
+        return (isLate ? [start] : times).map(at => ({ record, occurrenceId, start, at }))
       })
       .filter(({ at }) => after < at && at <= until)
+  }
+
+  /** Whether the task or event, or that day of a series, still begins then. */
+  isDue({ id, occurrenceId, start }: Reminded): boolean {
+    const record = this.records.get(id)
+    if (!record?.start || this.isOff(record)) return false
+    return this.occurrencesOf(record, { after: start - 1, until: start + 1 }).some(
+      occurrence => occurrence.id === occurrenceId && extractDate(occurrence.start)?.getTime() === start,
+    )
   }
 
   private isOff(record: Remindable): boolean {

@@ -125,7 +125,7 @@ async function createHost(options: HostOptions, appWindows: AppWindows, lifecycl
       config.githubApiUrl,
     ]),
     requests,
-    native: options.headless ? undefined : createNativeDesktop(platform, icon, profile, system.secureStorage),
+    native: options.headless ? undefined : createNativeDesktop(platform, icon, profile),
     system,
     facts: () => ({
       settings: store.values,

@@ -3,7 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { HostEvents, Reminded } from '../../../bridge/HostEvents'
 import type { FirstFacts, LeavingState, PageFacts, WindowReports } from '../../../bridge/PageFacts'
 import { scopedLogger } from '../../log/scopedLogger'
-import type { RequestModifier, SystemNotification } from '../DesktopShell'
+import type { PresentNotification, RequestModifier, SystemNotification } from '../DesktopShell'
 import type { BrowserPage } from './BrowserPage'
 import { ChromiumWindow } from './ChromiumWindow'
 import { interceptRequests } from './interceptRequests'
@@ -37,7 +37,8 @@ export class ApplicationWindow extends ChromiumWindow {
 
   private lastCrash = 0
   private readonly saving: SavingPage
-  private readonly notifications: SystemNotification[] = []
+  /** By their numbers. One that has been taken back leaves a gap. */
+  private readonly notifications: (SystemNotification | undefined)[] = []
 
   constructor(
     page: BrowserPage,
@@ -83,6 +84,14 @@ export class ApplicationWindow extends ChromiumWindow {
       silent,
       requireInteraction,
     })
+  }
+
+  reviewNotifications(present: PresentNotification): void {
+    for (const [notification, shown] of this.notifications.entries()) {
+      if (!shown?.about || present(shown.about) !== null) continue
+      this.connection.post({ notification })
+      this.notifications[notification] = undefined
+    }
   }
 
   override async close(): Promise<void> {

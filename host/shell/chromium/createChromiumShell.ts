@@ -163,6 +163,11 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
       else byPage()
     },
 
+    reviewNotifications(present) {
+      native?.reviewNotifications?.(present)
+      for (const window of windows) window.reviewNotifications(present)
+    },
+
     on: (event, listener) => events.on(event, listener),
 
     async quit() {

@@ -1,7 +1,6 @@
 import type { Reminded } from '../../../bridge/HostEvents'
 import type { JsonFile } from '../../settings/JsonFile'
 import { scopedLogger } from '../../log/scopedLogger'
-import type { SecureStorage } from '../DesktopShell'
 import type { NativeDesktop } from './NativeDesktop'
 
 const log = scopedLogger('desktop')
@@ -11,12 +10,12 @@ function lazily<Thing>(create: () => Promise<Thing>) {
   let created: Promise<Thing> | undefined
   return {
     get: () => (created ??= create()),
-    close: (end: (thing: Thing) => void) => void created?.then(end, () => {}),
+    ifCreated: (act: (thing: Thing) => void) => void created?.then(act, () => {}),
   }
 }
 
 /** Under Wayland no program may touch windows or keys that are not its own: there the desktop is asked. */
-export function linuxDesktop(icon: string, shownNotifications: JsonFile, secureStorage: SecureStorage): NativeDesktop {
+export function linuxDesktop(icon: string, shownNotifications: JsonFile): NativeDesktop {
   const isWayland = Boolean(process.env['WAYLAND_DISPLAY'])
   const connect = async () => (await import('./x11/XDisplay')).XDisplay.connect()
   const display = lazily(connect)
@@ -26,7 +25,7 @@ export function linuxDesktop(icon: string, shownNotifications: JsonFile, secureS
   const notifications = lazily(async () => {
     const { Notifications } = await import('./dbus/Notifications')
     const follow = (about: Reminded) => onNotification(about)
-    return new Notifications(await bus.get(), icon, shownNotifications, secureStorage, follow)
+    return new Notifications(await bus.get(), icon, shownNotifications, follow)
   })
   const shortcut = lazily(async () =>
     isWayland
@@ -58,14 +57,15 @@ export function linuxDesktop(icon: string, shownNotifications: JsonFile, secureS
       : async browser => (await import('./x11/XPanel')).XPanel.expect(await display.get(), browser),
     bindShortcut: async (keys, onPress) => (await shortcut.get()).bind(keys, onPress),
     notify: async notification => (await notifications.get()).show(notification),
+    reviewNotifications: present => notifications.ifCreated(shown => void shown.review(present)),
     onNotification(listener) {
       onNotification = listener
       takeOverNotifications().catch((error: unknown) => log.error('Take over notifications', error))
     },
     close() {
-      display.close(connection => connection.close())
-      foreign.close(connection => connection.close())
-      bus.close(connection => connection.close())
+      display.ifCreated(connection => connection.close())
+      foreign.ifCreated(connection => connection.close())
+      bus.ifCreated(connection => connection.close())
     },
   }
 }

@@ -1,6 +1,6 @@
 import type { Reminded } from '../../../../bridge/HostEvents'
 import type { JsonFile } from '../../../settings/JsonFile'
-import type { SecureStorage, SystemNotification } from '../../DesktopShell'
+import type { PresentNotification, SystemNotification } from '../../DesktopShell'
 import { type BusObject, daemon, type SessionBus } from './SessionBus'
 
 const name = 'org.freedesktop.Notifications'
@@ -15,15 +15,8 @@ const AS_USUAL = -1
 interface Shown {
   id: unknown
   service: string
-  notification: SystemNotification
-  /**
-   * The notification as the file keeps it. It is encrypted, since it can hold words of an encrypted vault, and absent
-   * without a key ring.
-   */
-  sealed?: string
+  about: Reminded
 }
-
-type Kept = Pick<Shown, 'id' | 'service' | 'sealed'> & Pick<SystemNotification, 'about'>
 
 /**
  * Shows notifications through the desktop and not through the browser. So they have our name, and a click is heard even
@@ -31,13 +24,14 @@ type Kept = Pick<Shown, 'id' | 'service' | 'sealed'> & Pick<SystemNotification, 
  */
 export class Notifications {
   private shown: Shown[] = []
+  /** Those of an earlier run. */
+  private left: Shown[] = []
   private readonly ready: Promise<void>
 
   constructor(
     private readonly bus: SessionBus,
     private readonly icon: string,
     private readonly file: JsonFile,
-    private readonly secureStorage: SecureStorage,
     private readonly onClick: (about: Reminded) => void,
   ) {
     this.ready = this.begin()
@@ -55,35 +49,32 @@ export class Notifications {
       this.bus.listen(name, 'ActionInvoked', ([id]) => this.follow(id)),
       this.bus.listen(name, 'NotificationClosed', ([id]) => this.forget(id)),
     ])
-    const left = this.file.read() as Kept[] | null
-    if (!left?.length) return
+    const kept = this.file.read() as Shown[] | null
+    if (!kept?.length) return
     const current = await this.identify().catch(() => null)
-    for (const kept of left) {
-      if (kept.service !== current) continue
-      const notification = await this.open(kept)
-      if (notification) await this.renew(kept.id, notification)
-      // Its words cannot be read without the key ring, so it cannot be sent again. It stays as it is.
-      else this.shown.push({ ...kept, notification: { title: '', body: '', about: kept.about } })
-    }
-    this.keep(this.shown)
+    this.left = kept.filter(({ service }) => service === current)
+    this.keep(this.left)
   }
 
-  /** Null without the key ring. */
-  private async open({ sealed }: Kept): Promise<SystemNotification | null> {
-    try {
-      return JSON.parse(await this.secureStorage.decrypt(Buffer.from(sealed ?? '', 'base64'))) as SystemNotification
-    } catch {
-      return null
-    }
-  }
-
-  /** Some services tell of a click only the process that has sent the notification, so it is sent again. */
-  private async renew(id: unknown, notification: SystemNotification): Promise<void> {
-    try {
-      await this.withdraw(id)
-      await this.send({ ...notification, silent: true })
-    } catch {
-      // The person has closed it meanwhile, so there is nothing to renew.
+  /**
+   * Some services tell of a click only the process that has sent the notification. So what an earlier run has left is sent
+   * again, as it reads by now.
+   */
+  async review(present: PresentNotification): Promise<void> {
+    await this.ready
+    for (const shown of this.shown) {
+      const notification = present(shown.about)
+      const isLeft = this.left.includes(shown)
+      const isReviewed = !this.shown.includes(shown)
+      if (isReviewed || notification === undefined || (notification && !isLeft)) continue
+      this.left = this.left.filter(other => other !== shown)
+      this.forget(shown.id)
+      // Where it can't be taken away, the person has closed it meanwhile.
+      const isWithdrawn = await this.withdraw(shown.id).then(
+        () => true,
+        () => false,
+      )
+      if (notification && isWithdrawn) await this.send({ ...notification, silent: true })
     }
   }
 
@@ -94,19 +85,15 @@ export class Notifications {
     const values = ['velnor', 0, this.icon, title, body, actions, hints, stays ? UNTIL_DISMISSED : AS_USUAL]
     const id = await this.bus.call(service, 'Notify', 'susssasa{sv}i', values)
     if (!about) return
-    const shown: Shown = { id, service: await this.identify(), notification }
+    const shown = { id, service: await this.identify(), about }
     this.keep([...this.shown, shown])
-    const sealed = await this.secureStorage.encrypt(JSON.stringify(notification)).catch(() => null)
-    if (!sealed) return
-    shown.sealed = Buffer.from(sealed).toString('base64')
-    this.keep(this.shown)
   }
 
   /**
    * Called for clicks on the notifications of all programs. Ours is then taken away, since not every desktop does that.
    */
   private follow(id: unknown): void {
-    const about = this.shown.find(shown => shown.id === id)?.notification.about
+    const about = this.shown.find(shown => shown.id === id)?.about
     if (!about) return
     this.onClick(about)
     this.withdraw(id).catch(() => {})
@@ -122,7 +109,7 @@ export class Notifications {
 
   private keep(shown: Shown[]): void {
     this.shown = shown
-    this.file.write(shown.map(({ notification: { about }, ...kept }): Kept => ({ ...kept, about })))
+    this.file.write(shown)
   }
 
   /** Tells the running service from an earlier one, by its address and the id of the bus. */
