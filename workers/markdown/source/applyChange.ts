@@ -1,4 +1,4 @@
-import { isEqual } from 'lodash-es'
+import { isEqual, trim } from 'lodash-es'
 import { diffLists, type Difference } from '@/shared/diffLists'
 
 /**
@@ -65,19 +65,26 @@ function applyToRow(source: string, before: string, after: string, isBehind: boo
   // The first and the last sign of a row can be left out.
   const start = sourceCells.length > 1 && !sourceCells[0]!.trim() ? 1 : 0
   const count = sourceCells.length - start - (sourceCells.at(-1)!.trim() ? 0 : 1)
-  if (count !== beforeCells.length || count !== afterCells.length) return null
-  const changed = beforeCells.map((cell, at) =>
-    applyToCell(sourceCells[start + at]!, cell.trim(), afterCells[at]!.trim(), isBehind),
-  )
+  // A row can have fewer cells than the longest.
+  const isKnown = (cell: string, at: number) => at < count || !cell.trim()
+  if (count > beforeCells.length || ![beforeCells, afterCells].every(cells => cells.every(isKnown))) return null
+  const changed = sourceCells
+    .slice(start, start + count)
+    .map((cell, at) => applyToCell(cell, unpadded(beforeCells[at]), unpadded(afterCells[at]), isBehind))
   return [...sourceCells.slice(0, start), ...changed, ...sourceCells.slice(start + count)].join('|')
+}
+
+/** A blank that may not break belongs to the words. */
+function unpadded(cell = ''): string {
+  return trim(cell, ' \t')
 }
 
 function applyToCell(source: string, before: string, after: string, isBehind: boolean): string {
   if (before === after) return source
-  const words = source.trim()
+  const words = unpadded(source)
   const [text = ''] = applyToWords([words], [before], [after], isBehind)
   if (!words) return ` ${text} `.padEnd(source.length)
-  const [left, right] = [source.length - source.trimStart().length, source.length - source.trimEnd().length]
+  const [left, right] = [source.indexOf(words), source.length - source.indexOf(words) - words.length]
   const growth = text.length - words.length
   const fromRight = right > 1 ? Math.min(growth, right - 1) : 0
   // A column whose values stand at the right is filled up at the left.

@@ -63,6 +63,14 @@ test.each([
 })
 
 test.each([
+  '| a    | b |\n|------|---|\n| word | 1 |\n| c    | d | e |\n',
+  '| a | b |\n|---|--:|\n| x &nbsp; &nbsp;word | 1 |\n| c |\n',
+])('one letter in a cell leaves the other rows of %j as they are', text => {
+  const { read, write } = openVault()
+  expect(write(read(text).replace('word', 'ward'), text)).toBe(text.replace('word', 'ward'))
+})
+
+test.each([
   { text: '<table>\n<tr><td>word</td></tr>\n</table>\n\nb', bold: '<strong>word</strong>' },
   { text: '<details>\n<summary>a</summary>\nword\n</details>', bold: '<strong>word</strong>' },
   { text: '> <div align="center">word</div>\n', bold: '<strong>word</strong>' },
