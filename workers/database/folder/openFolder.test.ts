@@ -382,14 +382,12 @@ describe('what others do while the vault is open', () => {
   test.each([
     {
       name: 'while nothing new is typed',
-      read: 'One\nTwo and',
       saved: 'one\nTwo and',
       later: [],
       kept: 'one\nTwo and three',
     },
     {
       name: 'and more is typed',
-      read: 'One\nTwo',
       saved: 'one\nTwo',
       later: ['One\nTwo and three, four'],
       kept: 'one\nTwo and three, four',
@@ -426,23 +424,47 @@ describe('what others do while the vault is open', () => {
     expect(disk.files()).toEqual(['F', 'F/a.md', 'b.md'])
   })
 
-  test('what was written last is a version when others remove the file and bring an old one back', async () => {
+  const textsOfVersions = async () => {
+    const versions = (await application.window.list(disk.id, 'versions')) as unknown as Version[]
+    return versions.map(({ content }) => content.content)
+  }
+
+  test('what was written last is a version when others put an old text back while somebody writes on', async () => {
     const { id = '' } = (await byTitle('b')) ?? {}
     await type(id, 'One', 'One\nTwo')
-    rmSync(disk.in('b.md'))
-    await untilTold(async () => expect(await byTitle('b')).toBeUndefined())
-    // The editor still shows the page, and saves it as a whole.
-    const page = { id, title: 'b', projectId: null, content: '<p>One</p><p>Two</p><p>Three</p>' }
-    await application.window.save(disk.id, 'documents', page)
-    await vi.waitFor(() => expect(disk.read('b.md')).toBe('One\nTwo\nThree\n'), { timeout: 10_000 })
     disk.put('b.md', 'One\n')
-    await untilTold(async () => expect((await byTitle('b'))?.content).toBe('<p>One</p>'))
-    const texts = async () => {
-      const versions = (await application.window.list(disk.id, 'versions')) as unknown as Version[]
-      return versions.map(({ content }) => content.content)
-    }
-    await vi.waitFor(async () => expect(await texts()).toContain(page.content))
+    const content = '<p>One</p><p>Two</p><p>Three</p>'
+    await application.window.save(disk.id, 'documents', { id, ...{ content } })
+    await untilTold(async () => expect((await byTitle('b'))?.content).toBe('<p>One</p><p>Three</p>'))
+    await vi.waitFor(async () => expect(await textsOfVersions()).toContain(content))
   })
+
+  test.each([
+    { name: 'for a while', isMadeAnew: false },
+    { name: 'while an editor still shows the page', isMadeAnew: true },
+  ])(
+    'what was written last is a version when others remove the file $name and bring an old one back',
+    async ({ isMadeAnew }) => {
+      const { id = '' } = (await byTitle('b')) ?? {}
+      await type(id, 'One', 'One\nTwo')
+      rmSync(disk.in('b.md'))
+      await untilTold(async () => expect(await byTitle('b')).toBeUndefined())
+      // The editor still shows the page, and saves it as a whole.
+      const page = {
+        id,
+        title: 'b',
+        projectId: null,
+        content: `<p>One</p><p>Two</p>${isMadeAnew ? '<p>Three</p>' : ''}`,
+      }
+      if (isMadeAnew) {
+        await application.window.save(disk.id, 'documents', page)
+        await vi.waitFor(() => expect(disk.read('b.md')).toBe('One\nTwo\nThree\n'), { timeout: 10_000 })
+      }
+      disk.put('b.md', 'One\n')
+      await untilTold(async () => expect((await byTitle('b'))?.content).toBe('<p>One</p>'))
+      await vi.waitFor(async () => expect(await textsOfVersions()).toContain(page.content))
+    },
+  )
 
   test('a folder follows its settings file, a move and a new save at once lose nothing', async () => {
     disk.put('F/.velnor.yaml', '---\ntype: project\n---')

@@ -237,6 +237,11 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
       { ...page, content: text, storedContent: page.content },
     ])
     const content = await this.joinWritten(page, { text, html }, last)
+    const { Versions } = this.context.$deviceService
+    const left = new Set(linesOf(content))
+    const hasLost = linesOf(page.content).some(line => !left.has(line))
+    // Somebody may have put an old text back.
+    if (hasLost) await Versions.addVersion(vaultId, Versions.createVersion(vaultId, page), true)
     const change: PageChange = { id, content, basedOn: page.content }
     if (content !== page.content) await this.save(vaultId, change, { clientId: TOLD_TO_ALL })
     this.takenTexts.set(id, text)
