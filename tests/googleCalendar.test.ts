@@ -18,6 +18,7 @@ google.put(OWN_CALENDAR, {
   start: todayAt(10),
   end: todayAt(11),
   organizer: { email: 'bob@example.org' },
+  guestsCanModify: true,
   attendees: [
     { email: 'bob@example.org', organizer: true, responseStatus: 'accepted' },
     { email: OWN_CALENDAR, self: true, responseStatus: 'needsAction' },
@@ -70,7 +71,26 @@ test('an answer to an invitation reaches Google, also when its token has run out
   await page.keyboard.press('Escape')
 })
 
-test('an account that Google refuses is connected again, and read at once', async () => {
+test('guests who answer or are invited while a form is open stay as they are', async () => {
+  const guestsOf = () =>
+    google.eventsOf(OWN_CALENDAR)[0]!.attendees!.map(({ email, responseStatus }) => `${email} ${responseStatus}`)
+  const answer = (email: string, responseStatus: string) => {
+    const [event] = google.eventsOf(OWN_CALENDAR)
+    const others = event!.attendees!.filter(guest => guest.email !== email)
+    google.put(OWN_CALENDAR, { ...event, attendees: [...others, { email, responseStatus }] })
+  }
+  await click('Planning', '.my-day-panel')
+  await press('Edit Event')
+  answer('dora@example.org', 'accepted')
+  await page.locator('[aria-label="Add guests"]').fill('eve@example.org')
+  // The first time, Bob answers between the reading of the event and its change.
+  google.beforeChange = () => answer('bob@example.org', 'declined')
+  await click('Save')
+  const expected = ['bob@example.org declined', 'dora@example.org accepted', 'eve@example.org undefined']
+  await eventually(() => expect(guestsOf().sort()).toEqual([`${OWN_CALENDAR} tentative`, ...expected]))
+})
+
+test('an account that Google refuses is connected again, and read at once with its new calendars', async () => {
   Object.assign(google, { accessToken: 'third-token', refreshToken: 'second-refresh-token' })
   await exposeServices(page)
   await page.evaluate(() => {
@@ -79,10 +99,12 @@ test('an account that Google refuses is connected again, and read at once', asyn
     utils.navigation.openSettings('calendars')
   })
   await page.waitForSelector('::-p-text(Google has refused access)')
+  google.calendars.push({ id: 'choir', summary: 'Choir', accessRole: 'reader' })
   await click('Add Calendar')
   await click('Add Google Calendar')
   await page.bringToFront()
   await page.waitForSelector('::-p-text(Google has refused access)', { hidden: true })
+  await page.waitForSelector('::-p-text(Choir)')
   await page.keyboard.press('Escape')
 })
 

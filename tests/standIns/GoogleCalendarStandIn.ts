@@ -7,10 +7,24 @@ type Event = calendar_v3.Schema$Event
 export const OWN_CALENDAR = 'ann@example.org'
 export const TEAM_CALENDAR = 'team#work@group.calendar.google.com'
 
-/** Google Calendar with one account and two calendars. */
+/** Google Calendar with one account, and with two calendars at first. */
 export class GoogleCalendarStandIn extends StandIn {
+  /** People make calendars, rename them and share them. */
+  readonly calendars: calendar_v3.Schema$CalendarListEntry[] = [
+    {
+      id: OWN_CALENDAR,
+      summary: OWN_CALENDAR,
+      primary: true,
+      selected: true,
+      accessRole: 'owner',
+      backgroundColor: '#4986e7',
+    },
+    { id: TEAM_CALENDAR, summary: 'Team', selected: true, accessRole: 'writer', backgroundColor: '#16a765' },
+  ]
   /** Every state of every event, in the order of the changes. A sync token is a position in it. */
   private readonly changes: { calendarId: string; event: Event }[] = []
+  /** What others do just before the next change arrives. */
+  beforeChange: (() => void) | null = null
   private readonly channels: { calendarId: string; channel: calendar_v3.Schema$Channel }[] = []
 
   /** Those that are not deleted. */
@@ -26,6 +40,7 @@ export class GoogleCalendarStandIn extends StandIn {
       status: 'confirmed',
       organizer: { email: calendarId, self: true },
       ...fields,
+      etag: `"${this.changes.length}"`,
       updated: new Date().toISOString(),
     }
     this.changes.push({ calendarId, event })
@@ -42,11 +57,16 @@ export class GoogleCalendarStandIn extends StandIn {
 
   protected answer({ method, path, query, headers, body }: StandInRequest): StandInAnswer {
     if (headers.authorization !== `Bearer ${this.accessToken}`) return { status: 401 }
-    if (path === '/users/me/calendarList') return { body: calendarList }
+    if (path === '/users/me/calendarList')
+      return { body: { items: this.calendars } satisfies calendar_v3.Schema$CalendarList }
+    if (method === 'PATCH') {
+      this.beforeChange?.()
+      this.beforeChange = null
+    }
     const [, , calendarId = '', , id, action] = path.split('/').map(decodeURIComponent)
     if (id === 'watch')
       return { body: this.channels[this.channels.push({ calendarId, channel: body as object }) - 1]!.channel }
-    if (method === 'GET') return this.list(calendarId, query)
+    if (method === 'GET' && !id) return this.list(calendarId, query)
     if (!id) {
       const event = body as Event
       // Only such ids are taken.
@@ -58,6 +78,8 @@ export class GoogleCalendarStandIn extends StandIn {
 
     const event = this.eventsOf(calendarId).find(other => other.id === id) ?? this.occurrenceOf(calendarId, id)
     if (!event) return { status: 404 }
+    if (method === 'GET') return { body: event }
+    if (headers['if-match'] && headers['if-match'] !== event.etag) return { status: 412 }
     if (method === 'PATCH') {
       const { start, end } = body as Event
       return this.save(calendarId, {
@@ -104,18 +126,4 @@ export class GoogleCalendarStandIn extends StandIn {
     const changes = this.changes.slice(position).filter(change => change.calendarId === calendarId)
     return [...new Map(changes.map(({ event }) => [event.id, event])).values()]
   }
-}
-
-const calendarList: calendar_v3.Schema$CalendarList = {
-  items: [
-    {
-      id: OWN_CALENDAR,
-      summary: OWN_CALENDAR,
-      primary: true,
-      selected: true,
-      accessRole: 'owner',
-      backgroundColor: '#4986e7',
-    },
-    { id: TEAM_CALENDAR, summary: 'Team', selected: true, accessRole: 'writer', backgroundColor: '#16a765' },
-  ],
 }

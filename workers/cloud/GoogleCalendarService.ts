@@ -1,14 +1,21 @@
 import type { CloudResponse } from '@/shared/bus/requests/cloud'
 import { apiRoot, type CloudHttp } from '@/shared/cloud'
-import type {
-  GoogleEvent,
-  GoogleEventsPage,
-  GoogleEventsQuery,
-  IdentifiedGoogleEvent,
-  InGoogleCalendar,
+import { isAccepted } from '@/shared/cloud/CloudHttp'
+import {
+  guestChangesOf,
+  joinGuests,
+  type GoogleCalendarEntry,
+  type GoogleEvent,
+  type GoogleEventsPage,
+  type GoogleEventsQuery,
+  type GuestChanges,
+  type IdentifiedGoogleEvent,
+  type InGoogleCalendar,
 } from '@/shared/integrations'
 
 const CONFLICT = 409
+const CHANGED_MEANWHILE = 412
+const TRIES = 5
 
 /** The backend holds the account's credentials, and passes these requests on to Google. */
 export class GoogleCalendarService {
@@ -17,6 +24,11 @@ export class GoogleCalendarService {
   connect({ vaultId, ticket }: { vaultId: string; ticket: string }): Promise<CloudResponse> {
     const path = `${apiRoot}/${encodeURIComponent(vaultId)}/integrations/google_calendar/connect`
     return this.http.request('POST', path, { body: { ticket } })
+  }
+
+  getCalendars({ vaultId, integrationId }: Omit<InGoogleCalendar, 'calendarId'>) {
+    const account = [vaultId, 'integrations', 'google_calendar', integrationId, 'calendars']
+    return this.http.request<GoogleCalendarEntry[]>('GET', [apiRoot, ...account.map(encodeURIComponent)].join('/'))
   }
 
   getEvents({ range, syncToken, pageToken, ...calendar }: GoogleEventsQuery): Promise<CloudResponse<GoogleEventsPage>> {
@@ -35,8 +47,24 @@ export class GoogleCalendarService {
     return answer.status === CONFLICT ? this.saveEvent(calendar, event) : answer
   }
 
-  saveEvent(calendar: InGoogleCalendar, { id, ...body }: IdentifiedGoogleEvent): Promise<CloudResponse<GoogleEvent>> {
-    return this.http.request('PATCH', pathOf(calendar, 'events', id), { body })
+  /** Guests are joined with those that Google has at that moment, and again if one answers in between. */
+  async saveEvent(
+    calendar: InGoogleCalendar,
+    { id, attendees: wanted, ...fields }: IdentifiedGoogleEvent,
+    guests?: GuestChanges,
+  ): Promise<CloudResponse<GoogleEvent>> {
+    const path = pathOf(calendar, 'events', id)
+    const save = (body: GoogleEvent) => this.http.request<GoogleEvent>('PATCH', path, { body })
+    if (!guests && !wanted) return save(fields)
+
+    for (let tries = 1; ; tries++) {
+      const found = await this.http.request<GoogleEvent>('GET', path)
+      if (!isAccepted(found) || !found.data) return found
+      const { etag, attendees = [] } = found.data
+      const changes = guests ?? guestChangesOf(attendees, wanted ?? [])
+      const answer = await save({ ...fields, attendees: joinGuests(attendees, changes), etag })
+      if (answer.status !== CHANGED_MEANWHILE || tries === TRIES) return answer
+    }
   }
 
   moveEvent(calendar: InGoogleCalendar, destination: string, eventId: string): Promise<CloudResponse<GoogleEvent>> {

@@ -50,9 +50,10 @@ export function createOperations(cloud: CloudService): CloudOperations {
     'github integration request': request => cloud.Github.request(request),
 
     'google integration connect': connection => GoogleCalendar.connect(connection),
+    'google integration get calendars': account => GoogleCalendar.getCalendars(account),
     'google integration get events': query => GoogleCalendar.getEvents(query),
-    'google integration save event': change =>
-      change.isNew ? GoogleCalendar.createEvent(change, change.event) : GoogleCalendar.saveEvent(change, change.event),
+    'google integration save event': ({ event, guests, isNew, ...calendar }) =>
+      isNew ? GoogleCalendar.createEvent(calendar, event) : GoogleCalendar.saveEvent(calendar, event, guests),
     'google integration move event': change => GoogleCalendar.moveEvent(change, change.destination, change.eventId),
     'google integration delete event': change => GoogleCalendar.deleteEvent(change, change.eventId),
     'google integration create watch': calendar => GoogleCalendar.createWatch(calendar),

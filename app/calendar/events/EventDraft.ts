@@ -1,4 +1,5 @@
 import { addDays, set, startOfDay, subDays, subMinutes } from 'date-fns'
+import type { EventChange } from '@/entities/event/EventEntityService'
 import {
   convertBetweenTimeZones,
   createTaskDateObject,
@@ -7,6 +8,7 @@ import {
   isKnownZone,
   localTimeZone,
 } from '@/shared/dates'
+import { guestChangesOf } from '@/shared/integrations'
 import type { Attendee, CalendarEvent } from '@/shared/records'
 import { descriptionText } from './descriptionHtml'
 
@@ -63,8 +65,9 @@ export function isRule(line: string): boolean {
 /**
  * Only what the person has changed. The rest may have been changed elsewhere meanwhile, or say more than the form can.
  */
-export function changesOf(draft: EventDraft, before: EventDraft): Partial<CalendarEvent> {
-  const { summary, location, description, attendees, allDay, start, end, timeZone } = draft
+export function changesOf(draft: EventDraft, before: EventDraft): Omit<EventChange, 'id'> {
+  const { summary, location, description, allDay, start, end, timeZone } = draft
+  const guests = guestChangesOf(before.attendees, draft.attendees)
   const isMoved = allDay !== before.allDay || +start !== +before.start || +end !== +before.end
   const times = allDay
     ? { start: createTaskDateObject(startOfDay(start)), end: createTaskDateObject(startOfDay(addDays(end, 1))) }
@@ -73,7 +76,7 @@ export function changesOf(draft: EventDraft, before: EventDraft): Partial<Calend
     ...(summary !== before.summary && { summary: summary.trim() || 'Untitled' }),
     ...(location !== before.location && { location }),
     ...(description !== before.description && { description }),
-    ...(attendees !== before.attendees && { attendees }),
+    ...((guests.invited?.length || guests.removed?.length) && { guests }),
     ...(draft.calendar !== before.calendar && draft.calendar),
     ...(isMoved && times),
   }

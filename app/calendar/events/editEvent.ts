@@ -1,12 +1,12 @@
 import { differenceInCalendarDays, differenceInMinutes } from 'date-fns'
 import { isEqual, pickBy } from 'lodash-es'
+import type { EventChange } from '@/entities/event/EventEntityService'
 import { isOfGoogle } from '@/entities/event/googleChanges'
 import { clockInZone, extractDate, formatInstanceDate, momentInZone, parseInstanceDate } from '@/shared/dates'
 import { DAY, dayNumberInZone, localMidnight, type DayNumber } from '@/shared/dates/recurrence/dayNumbers'
 import type { CalendarEvent, TaskDateObject } from '@/shared/records'
 import { isRule } from './EventDraft'
 
-export type EventChange = Partial<CalendarEvent> & { id: string }
 export type Scope = 'one' | 'all'
 type DateObject = TaskDateObject | null | undefined
 
@@ -16,7 +16,7 @@ export interface EventEdit {
   series: CalendarEvent | null
   exceptions: CalendarEvent[]
   scope: Scope
-  changes: Partial<CalendarEvent>
+  changes: Omit<EventChange, 'id'>
   /** Undefined if the rule stays as it is. */
   rule?: string | null
 }

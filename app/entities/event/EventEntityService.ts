@@ -1,10 +1,12 @@
 import { difference } from 'lodash-es'
+import { joinGuests, type GuestChanges } from '@/shared/integrations'
 import type { Attendee, CalendarEvent } from '@/shared/records'
 import { useEventStore } from '@/store'
 import { EntityController } from '../EntityController'
 import { deleteAtGoogle, isOfGoogle, saveAtGoogle } from './googleChanges'
 
-type EventChange = Partial<CalendarEvent> & { id: string }
+/** Guests are changed one by one. A list of them is given only for a new event. */
+export type EventChange = Partial<CalendarEvent> & { id: string; guests?: GuestChanges }
 
 /** Events of the calendars. Those of the vault's own calendar are files as well. */
 export class EventEntityService extends EntityController<CalendarEvent> {
@@ -36,8 +38,8 @@ export class EventEntityService extends EntityController<CalendarEvent> {
   }
 
   async respond(event: CalendarEvent, email: string, responseStatus: Attendee['responseStatus']): Promise<void> {
-    const attendees = event.attendees?.map(guest => (guest.email === email ? { ...guest, responseStatus } : guest))
-    const isSent = await this.orTell('Your response could not be sent', this.saveChange({ id: event.id, attendees }))
+    const answer = { id: event.id, guests: { answered: { email, responseStatus } } }
+    const isSent = await this.orTell('Your response could not be sent', this.saveChange(answer))
     if (isSent) this.context.utils.showMiscNotification('Response sent')
   }
 
@@ -45,9 +47,11 @@ export class EventEntityService extends EntityController<CalendarEvent> {
     return this.byId(eventId)?.recurrence ?? []
   }
 
-  private saveChange(change: EventChange): Promise<void> {
+  private saveChange({ guests, ...change }: EventChange): Promise<void> {
     const known = this.byId(change.id)
-    return isOfGoogle(known ?? change) ? saveAtGoogle(this.context, known, change) : useEventStore().update(change)
+    if (known && isOfGoogle(known)) return saveAtGoogle(this.context, known, change, guests)
+    const whole = guests ? { ...change, attendees: joinGuests((known ?? change).attendees, guests) } : change
+    return isOfGoogle(whole) ? saveAtGoogle(this.context, null, whole) : useEventStore().update(whole)
   }
 
   private async orTell(displayText: string, work: Promise<unknown>): Promise<boolean> {

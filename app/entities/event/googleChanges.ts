@@ -2,7 +2,12 @@ import { pick } from 'lodash-es'
 import type { AppServices } from '@/services'
 import { IntegrationType } from '@/shared/constants'
 import { serializeTaskDateObject } from '@/shared/dates'
-import { toRemoteEventId, type IdentifiedGoogleEvent, type InGoogleCalendar } from '@/shared/integrations'
+import {
+  toRemoteEventId,
+  type GuestChanges,
+  type IdentifiedGoogleEvent,
+  type InGoogleCalendar,
+} from '@/shared/integrations'
 import type { CalendarEvent } from '@/shared/records'
 
 type Bus = Pick<AppServices, 'serviceRegistry'>
@@ -17,6 +22,7 @@ export async function saveAtGoogle(
   { serviceRegistry }: Bus,
   known: CalendarEvent | null,
   change: Change & { id: string },
+  guests?: GuestChanges,
 ): Promise<void> {
   const calendar = calendarOf(known ?? change)
   // A new event gets its id here and not from Google, so a repeated save does not make a second one. Google takes no
@@ -27,7 +33,7 @@ export async function saveAtGoogle(
     ...pick(change, 'summary', 'description', 'location', 'attendees', 'recurrence'),
   }
   for (const side of ['start', 'end'] as const) if (change[side]) event[side] = serializeTaskDateObject(change[side])
-  const save = { ...calendar, event, isNew: !known }
+  const save = { ...calendar, event, guests, isNew: !known }
   confirm(await serviceRegistry.invoke('integrations', 'google integration save event', save))
 
   const destination = change.calendarId ?? calendar.calendarId

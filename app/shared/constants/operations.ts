@@ -132,6 +132,7 @@ export type CloudOperation = (typeof CloudOperation)[keyof typeof CloudOperation
 
 export const GoogleCalendarOperation = {
   CONNECT: 'google integration connect',
+  GET_CALENDARS: 'google integration get calendars',
   GET_EVENTS: 'google integration get events',
   CREATE_WATCH: 'google integration create watch',
   SAVE_EVENT: 'google integration save event',

@@ -63,7 +63,7 @@ export function createPageGetters(services: AppServices, tables: PageTables) {
     return [...tables.linkingByAddress.ids(nameOfFile(page.filepath))].filter(leadsHere)
   }
   function getDocumentByEventId(eventId: string): Document[] {
-    return pagesOf(tables.mentioning.ids(eventId))
+    return pagesOf(tables.mentioning.ids(withoutPlace(eventId)))
   }
   function dailyDocsByTaskId(taskId: string): Document[] {
     return pagesOf(services.entities.task.getPageMap().get(taskId) ?? []).filter(page => page.dailyDoc)

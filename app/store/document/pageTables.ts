@@ -43,7 +43,7 @@ export class PageTables {
   readonly linkingByAddress = new RecordIndex(this.maps, map =>
     (map.addresses ?? []).map(target => nameOfFile(plainPath({ by: 'address', target }))),
   )
-  readonly mentioning = new RecordIndex(this.maps, map => map.events ?? [])
+  readonly mentioning = new RecordIndex(this.maps, map => (map.events ?? []).map(withoutPlace))
   readonly linkingGithub = new RecordIndex(this.maps, map => map.githubLinks ?? [])
   readonly tasks = new TaskPages()
 

@@ -1,4 +1,5 @@
 import type { AppServices } from '@/services'
+import { withoutPlace } from '@/shared/integrations'
 import type { ParsedTask, Task } from '@/shared/records'
 import { extractDate, isAllDay } from '@/shared/dates/dateObjects'
 import type { PageLoading } from './loadPages'
@@ -50,7 +51,7 @@ export function createPageRewriting(
   }
 
   async function removeEventFromDocuments({ id: eventId }: { id: string }): Promise<void> {
-    for (const { id } of tables.mentioning.rows(eventId)) {
+    for (const { id } of tables.mentioning.rows(withoutPlace(eventId))) {
       await rewrite(id, content => removeEventElement(content, eventId))
     }
   }

@@ -69,6 +69,21 @@ test('a calendar shows the visible events of its range, with the changes of sing
   expect(shown()).toContain('dentist 16')
 })
 
+test('a mention finds its event again after the account was removed and connected anew', () => {
+  openTestWindow()
+  const events = useEventStore()
+  const google = { vaultId: 'home', integrationType: 'google_calendar', integrationId: 'new' } as const
+  const daily = { ...google, id: 'google_calendar/new/work/call', recurrence: ['RRULE:FREQ=DAILY'] }
+  events.mutations.initialize([
+    { ...google, id: 'google_calendar/new/work/review' },
+    { ...daily, start: { dateTime: new Date('2024-01-01T10:00Z') } },
+  ])
+  expect(events.byId('google_calendar/former/work/review')?.id).toBe('google_calendar/new/work/review')
+  expect(events.byId('google_calendar/former/home/review')).toBeNull()
+  const occurrence = events.byId('google_calendar/former/work/call_20240112T100000Z')
+  expect(occurrence?.velnorRecurringId).toBe('google_calendar/new/work/call')
+})
+
 test('an occurrence that a page has made known moves and goes with its series', async () => {
   const { database } = openTestWindow()
   database.put('', 'vaults', { id: 'home', name: 'Home', type: 'local' })

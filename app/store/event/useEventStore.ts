@@ -6,6 +6,7 @@ import { IntegrationType } from '@/shared/constants'
 import { extractDate, serializeTaskDateObject } from '@/shared/dates/dateObjects'
 import { getCalendarRange, isInRange, type CalendarRange } from '@/shared/dates/ranges'
 import { getRecurringEventInstances, isRecurringEvent, parseInstanceDate } from '@/shared/dates/recurrence'
+import { withoutPlace } from '@/shared/integrations'
 import type { CalendarEvent, EventCalendarItem } from '@/shared/records'
 import { useIntegrationDataStore } from '../integrationData/useIntegrationDataStore'
 import { useIntegrationStore } from '../integration/useIntegrationStore'
@@ -22,6 +23,9 @@ import { deserializeEvent } from './deserializeEvent'
 export const useEventStore = defineStore('event', () => {
   const table = useVaultTable<CalendarEvent>('events', { read: deserializeEvent, write: serializeDates })
   const parentIndex = new RecordIndex(table.rows, event => (event.velnorRecurringId ? [event.velnorRecurringId] : []))
+  const placelessIndex = new RecordIndex(table.rows, ({ id, integrationId }) =>
+    integrationId ? [withoutPlace(id)] : [],
+  )
   const mobileEventDetail = shallowRef<CalendarEvent | null>(null)
 
   // A page that mentions an occurrence adds a copy of it here, worked out from its series, with the status "new". When
@@ -35,7 +39,11 @@ export const useEventStore = defineStore('event', () => {
   })
 
   function byId(id: string): CalendarEvent | null {
-    return table.rows.get(id) ?? appleCalendarEvents().find(event => event.id === id) ?? occurrenceById(id)
+    return storedById(id) ?? appleCalendarEvents().find(event => event.id === id) ?? occurrenceById(id)
+  }
+  /** Finds an event also by the id that it had before its Google account was removed and connected again. */
+  function storedById(id: string): CalendarEvent | null {
+    return table.rows.get(id) ?? placelessIndex.first(withoutPlace(id))
   }
   /**
    * Finds an occurrence by the id that it had in its series, such as "standup_20240305T090000Z", also if it was changed
@@ -43,10 +51,10 @@ export const useEventStore = defineStore('event', () => {
    */
   function occurrenceById(id: string): CalendarEvent | null {
     const [, seriesId = '', when = ''] = /^(.+)_(\d{8}(?:T\d{6}Z)?)$/.exec(id) ?? []
-    const series = table.rows.get(seriesId)
+    const series = storedById(seriesId)
     const date = parseInstanceDate(when)
     if (!series || !date) return null
-    const exceptions = byParentId(seriesId)
+    const exceptions = byParentId(series.id)
     const found = [...exceptions, ...getRecurringEventInstances(series, getCalendarRange(date, 'day'), exceptions)]
     // If the series has moved to another hour since, no occurrence has exactly this time. The closest one on that day
     // is meant.

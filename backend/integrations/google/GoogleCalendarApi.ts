@@ -11,6 +11,8 @@ interface GoogleRequest {
   path: string[]
   query?: Record<string, string>
   body?: unknown
+  /** Google then refuses with 412 when the event has changed since. */
+  etag?: string | null
 }
 
 /** Milliseconds, and a little less than the hour for which Google's access tokens are good. */
@@ -42,11 +44,15 @@ export class GoogleCalendarApi {
     return text ? JSON.parse(text) : {}
   }
 
-  private send(token: string, { method, path, query, body }: GoogleRequest): Promise<Response> {
+  private send(token: string, { method, path, query, body, etag }: GoogleRequest): Promise<Response> {
     const address = [this.backend.settings.googleCalendarApiUrl, ...path.map(encodeURIComponent)].join('/')
     return fetch(`${address}?${new URLSearchParams(query)}`, {
       method,
-      headers: { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' },
+      headers: {
+        Authorization: `Bearer ${token}`,
+        'Content-Type': 'application/json',
+        ...(etag && { 'If-Match': etag }),
+      },
       body: JSON.stringify(body),
       signal: AbortSignal.timeout(20_000),
     }).catch(() => Promise.reject(new Refusal(502, 'Google does not answer')))

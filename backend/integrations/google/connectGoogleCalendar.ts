@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto'
-import type { calendar_v3 } from '@googleapis/calendar'
 import { IntegrationType } from '@/shared/constants'
 import { createIntegrationRecord } from '@/shared/integrations/BaseIntegration'
 import type { Integration } from '@/shared/records'
@@ -7,6 +6,7 @@ import type { Backend } from '../../Backend'
 import { askProvider, type OAuthTokens } from '../../outside/oauth'
 import type { Scope } from '../../records/Records'
 import { GoogleGrants } from './GoogleGrants'
+import { listCalendars } from './listCalendars'
 
 const RUN_INTERVAL = 10 * 60_000
 
@@ -16,8 +16,11 @@ const RUN_INTERVAL = 10 * 60_000
  */
 export async function connectGoogleCalendar(backend: Backend, scope: Scope, tokens: OAuthTokens): Promise<void> {
   const { live, records, settings } = backend
-  const entries = await listCalendars(settings.googleCalendarApiUrl, tokens.access_token)
-  const email = entries.find(({ primary }) => primary)?.id
+  const api = `${settings.googleCalendarApiUrl}/users/me/calendarList`
+  const calendars = await listCalendars(query =>
+    askProvider(`${api}?${new URLSearchParams(query)}`, { token: tokens.access_token }),
+  )
+  const email = calendars.find(({ primary }) => primary)?.id
   const refreshToken = tokens.refresh_token
   if (!email || !refreshToken) throw new Error('Google has not given lasting access to the calendars')
   if (!records.hasVault(scope.userId, scope.vaultId)) throw new Error('The vault is gone')
@@ -25,13 +28,6 @@ export async function connectGoogleCalendar(backend: Backend, scope: Scope, toke
   const grants = new GoogleGrants(backend)
   const known = grants.integrationOf(scope, email) ?? findRecordOf(records, scope, email)
   const id = known ?? randomUUID()
-  const calendars = entries.map(
-    ({ id, summary, summaryOverride, backgroundColor, accessRole, primary, selected, defaultReminders }) => ({
-      ...{ id, backgroundColor, accessRole, primary, defaultReminders },
-      summary: summaryOverride ?? summary,
-      selected: Boolean(selected || primary),
-    }),
-  )
   const record = {
     ...createIntegrationRecord(scope.vaultId, IntegrationType.GOOGLE_CALENDAR, RUN_INTERVAL),
     ...{ id, lastRunTimestamp: 0, data: { googleAccountEmail: email, calendars, state: 'loading' } },
@@ -46,17 +42,4 @@ function findRecordOf(records: Backend['records'], scope: Scope, email: string):
   const { entries } = records.list(scope, 'integrations', { since: 0, isDeleted: false })
   const integrations = [...entries].map(text => JSON.parse(text) as Integration)
   return integrations.find(({ data }) => data?.googleAccountEmail === email)?.id
-}
-
-async function listCalendars(api: string, token: string): Promise<calendar_v3.Schema$CalendarListEntry[]> {
-  const entries: calendar_v3.Schema$CalendarListEntry[] = []
-  for (let pageToken: string | null | undefined = ''; typeof pageToken === 'string';) {
-    const query = new URLSearchParams(pageToken ? { pageToken } : {})
-    const page = (await askProvider(`${api}/users/me/calendarList?${query}`, {
-      token,
-    })) as calendar_v3.Schema$CalendarList
-    entries.push(...(page.items ?? []))
-    pageToken = page.nextPageToken
-  }
-  return entries
 }

@@ -9,8 +9,10 @@ import { read } from '../../http/Refusal'
 import { ShortMemory } from '../../http/ShortMemory'
 import type { Scope } from '../../records/Records'
 import { GoogleCalendarApi } from './GoogleCalendarApi'
+import { listCalendars } from './listCalendars'
 
-const root = `${apiRoot}/:vaultId/integrations/google_calendar/:integrationId/calendars/:calendarId`
+const calendars = `${apiRoot}/:vaultId/integrations/google_calendar/:integrationId/calendars`
+const root = `${calendars}/:calendarId`
 const notifications = `${apiRoot}/integrations/google_calendar/notifications`
 /** Seconds for which Google tells of changes once it is asked to. After that, devices still ask from time to time. */
 const CHANNEL_SECONDS = 7 * 24 * 3600
@@ -39,10 +41,18 @@ export function googleCalendarRoutes(backend: Backend): void {
   ) {
     const { integrationId, calendarId, eventId } = read(paramsShape, params)
     const path = ['calendars', calendarId, 'events', ...(eventId ? [eventId] : []), ...rest]
-    return api.ask(caller, integrationId, { method, path, query, body })
+    const etag = (body as calendar_v3.Schema$Event | undefined)?.etag
+    return api.ask(caller, integrationId, { method, path, query, body, etag })
   }
 
+  server.get(calendars, ({ caller, params }) => {
+    const { integrationId } = read(z.object({ integrationId: z.string() }), params)
+    return listCalendars(query =>
+      api.ask(caller, integrationId, { method: 'GET', path: ['users', 'me', 'calendarList'], query }),
+    )
+  })
   server.get(`${root}/events`, request => pass(request, { ...read(listShape, request.query), maxResults: '2500' }))
+  server.get(`${root}/events/:eventId`, request => pass(request, {}))
   server.post(`${root}/events`, request => pass(request, toGuests, withWholeTimes(request.body)))
   server.patch(`${root}/events/:eventId`, request => pass(request, toGuests, withWholeTimes(request.body)))
   server.delete(`${root}/events/:eventId`, request => pass(request, toGuests))

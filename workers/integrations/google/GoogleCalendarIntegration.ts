@@ -1,4 +1,5 @@
 import { addDays, endOfDay, startOfDay } from 'date-fns'
+import { isEqual, pick } from 'lodash-es'
 import type { CloudResponse } from '@/shared/bus/requests/cloud'
 import { isAccepted } from '@/shared/cloud/CloudHttp'
 import { IntegrationType } from '@/shared/constants'
@@ -6,6 +7,7 @@ import { deserializeTaskDateObject, getRecurringEventInstances, isInRange, type 
 import {
   IntegrationAuthStatus,
   IntegrationStatus,
+  type GoogleCalendarEntry,
   type GoogleEvent,
   type GoogleEventsQuery,
   type InGoogleCalendar,
@@ -79,7 +81,8 @@ export class GoogleCalendarIntegration extends Runner {
     return true
   }
 
-  protected async run(source: Integration): Promise<Partial<Integration>> {
+  protected async run(account: Integration): Promise<Partial<Integration>> {
+    const source = await this.followCalendars(account)
     const wanted = this.wanted.get(source.id) ?? []
     const ranges = [aroundToday(), ...wanted]
     this.wanted.delete(source.id)
@@ -99,6 +102,24 @@ export class GoogleCalendarIntegration extends Runner {
       // The time of the run is noted in spite of this, since the other calendars are up to date.
       ...(failures[0] && { status: IntegrationStatus.ERROR, failure: failures[0].message }),
     }
+  }
+
+  /** Reads the list of calendars again. Answers the record with them. */
+  private async followCalendars(source: Integration): Promise<Integration> {
+    const account = { vaultId: source.vaultId, integrationId: source.id }
+    const answer = await this.context.invoke(
+      'cloudService',
+      'google integration get calendars',
+      account,
+      [],
+      CLOUD_TIMEOUT,
+    )
+    // The person may have chosen others meanwhile.
+    const stored = (await this.records<Integration>('integrations', source).retrieve(source.id)) ?? source
+    const calendars = isAccepted(answer) && answer.data ? joinCalendars(calendarsOf(stored), answer.data) : null
+    if (!calendars || isEqual(calendars, calendarsOf(stored))) return stored
+    await this.saveFields(stored, { data: { calendars } })
+    return { ...stored, data: { ...stored.data, calendars } }
   }
 
   /**
@@ -205,8 +226,20 @@ export class GoogleCalendarIntegration extends Runner {
   }
 }
 
-function calendarsOf({ data }: Integration) {
-  return (data?.calendars ?? []) as { id: string; summary?: string; selected?: boolean }[]
+function calendarsOf({ data }: Integration): GoogleCalendarEntry[] {
+  return (data?.calendars ?? []) as GoogleCalendarEntry[]
+}
+
+/** New calendars come as Google has them. Of the known ones the choice and the colours are the person's own. */
+function joinCalendars(known: GoogleCalendarEntry[], listed: GoogleCalendarEntry[]): GoogleCalendarEntry[] {
+  const present = new Map(listed.map(calendar => [calendar.id, calendar]))
+  const followed = known.flatMap(calendar => {
+    const now = present.get(calendar.id)
+    if (present.delete(calendar.id)) return { ...calendar, ...pick(now, 'summary', 'accessRole') }
+    // The person is told that it is gone for as long as they have chosen it.
+    return calendar.selected ? calendar : []
+  })
+  return [...followed, ...present.values()]
 }
 
 function selectedCalendars(source: Integration): string[] {

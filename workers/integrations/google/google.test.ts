@@ -53,8 +53,11 @@ async function connect(calendars: object[]) {
   await window.save(vaultId, 'integrations', { ...source })
 
   const google = vi.fn<(query: GoogleEventsQuery) => unknown>()
-  const invoke = (service: string, operation: string, payload: GoogleEventsQuery) =>
-    service === 'database' ? window.ask(operation, payload) : google(payload)
+  const listed = { status: 200, data: calendars }
+  const invoke = (service: string, operation: string, payload: GoogleEventsQuery) => {
+    if (service === 'database') return window.ask(operation, payload)
+    return operation === 'google integration get calendars' ? listed : google(payload)
+  }
   const runner = new GoogleCalendarIntegration({ emit: () => {}, invoke } as unknown as IntegrationContext)
   const events = () => window.list(vaultId, 'events')
   async function run(...answers: object[]): Promise<unknown[]> {
@@ -62,7 +65,15 @@ async function connect(calendars: object[]) {
     await runner.manualExecute(source)
     return (await events()).map(({ summary }) => summary)
   }
-  return { google, runner, source, run, events, stored: async () => (await window.list(vaultId, 'integrations'))[0] }
+  return {
+    google,
+    listed,
+    runner,
+    source,
+    run,
+    events,
+    stored: async () => (await window.list(vaultId, 'integrations'))[0],
+  }
 }
 const event = (id: string, day = new Date()) => ({ id, summary: id, start: { dateTime: day.toISOString() } })
 
@@ -96,6 +107,29 @@ test('a calendar that is gone is told of, and has the others asked no more often
   expect(await run({ status: 404 }, { data: { items: [event('a')] } })).toEqual(['a'])
   expect(await stored()).toMatchObject({ status: 'error', failure: 'Google gives no access to Team.' })
   expect(runner.shouldRun((await stored()) as unknown as Integration)).toBe(false)
+})
+
+test('calendars are followed, and what the person has chosen of them stays', async () => {
+  const { run, listed, stored } = await connect([
+    { id: 'work', summary: 'Work', selected: true, velnorColorId: 'red' },
+    { id: 'left', summary: 'Left', selected: false },
+  ])
+  listed.data = [
+    { id: 'work', summary: 'Office', selected: false, backgroundColor: '#000' },
+    { id: 'new', summary: 'New', selected: true },
+  ]
+  const answers = [event('a'), event('b')].map(item => ({ data: { items: [item], nextSyncToken: 'one' } }))
+  expect((await run(...answers)).sort()).toEqual(['a', 'b'])
+  expect((await stored())?.data).toEqual({
+    calendars: [
+      { id: 'work', summary: 'Office', selected: true, velnorColorId: 'red' },
+      { id: 'new', summary: 'New', selected: true },
+    ],
+  })
+  // A backend that does not know the question.
+  listed.status = 404
+  await run({ data: {} }, { data: {} })
+  expect((await stored())?.data).toMatchObject({ calendars: [{ id: 'work' }, { id: 'new' }] })
 })
 
 test('a distant month that could not be fetched comes with the next run', async () => {

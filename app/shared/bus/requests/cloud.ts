@@ -2,6 +2,7 @@ import type { RuntimeConfig } from '../../config'
 import type { GithubRestAnswer, GithubRestRequest } from '../../github'
 import type { QuickAddResult } from '../../quickAdd'
 import type {
+  GoogleCalendarEntry,
   GoogleEvent,
   GoogleEventChanges,
   GoogleEventsPage,
@@ -126,6 +127,10 @@ export interface CloudRequests extends JiraCloudRequests, LinearCloudRequests {
 
   /** Ends the sign-in of an account, whose tokens the backend keeps. */
   'google integration connect': Request<{ vaultId: string; ticket: string }, CloudResponse>
+  'google integration get calendars': Request<
+    Omit<InGoogleCalendar, 'calendarId'>,
+    CloudResponse<GoogleCalendarEntry[]>
+  >
   /** With Google's own status: 410 for a token that is too old, 403 when the account has to be connected again. */
   'google integration get events': Request<GoogleEventsQuery, CloudResponse<GoogleEventsPage>>
   'google integration save event': Request<
