@@ -38,6 +38,12 @@ async function enter(page: Page, passphrase: string, repeated?: string): Promise
   await page.keyboard.press('Enter')
 }
 
+/** While somebody writes, a notice stands in place of the dialog. */
+async function askForPassphrase(page: Page): Promise<void> {
+  await page.locator('.notice-bar button::-p-text(Enter Passphrase)').click()
+  await page.waitForSelector('[placeholder="Passphrase"]')
+}
+
 async function enable(page: Page, passphrase: string): Promise<void> {
   await page.locator('[aria-label="My account"]').click()
   await click(page, 'Enable Encryption')
@@ -70,6 +76,8 @@ test('it is turned on for an account with pages, and the other device asks for t
   await eventually(async () => expect(await readCloud(account)).toContain(welcome))
   await logIn(page, account)
   await sees(page, welcome)
+  await web.locator('.ProseMirror p').click()
+  await web.keyboard.type('wombat ')
 
   await page.locator('[aria-label="My account"]').click()
   await click(page, 'Enable Encryption')
@@ -81,11 +89,20 @@ test('it is turned on for an account with pages, and the other device asks for t
   await sees(page, 'Recovery keys saved')
   await eventually(async () => expect(await readCloud(account)).not.toContain(welcome))
 
+  await sees(web, 'Your cloud vaults are locked.')
+  await web.keyboard.type('quokka ')
+  expect(await web.$('[role="dialog"]')).toBeNull()
+  // Its tab is closed like this when the browser is killed.
+  await new Promise(resolve => setTimeout(resolve, 1000))
+  const closed = web
+  web = await browser.newPage()
+  await closed.close()
+  await web.goto(backend.url)
   await enter(web, 'wrong horse')
   await sees(web, 'This is not your passphrase.')
   await enter(web, 'correct horse')
   await web.waitForSelector('[role="dialog"]', { hidden: true })
-  await sees(web, welcome)
+  for (const each of [web, page]) for (const word of [welcome, 'wombat', 'quokka']) await sees(each, word)
 })
 
 test('neither asks again after a restart, and what is typed on one shows on the other', async () => {
@@ -114,6 +131,8 @@ test('the recovery file opens the vault on a new device, and the others ask for 
   await click(visitor, 'Set Passphrase')
   await sees(visitor, 'zanzibar')
 
+  await askForPassphrase(application.page)
+  await sees(application.page, 'Your passphrase was changed on another device.')
   await enter(application.page, 'battery staple')
   await application.page.waitForSelector('[role="dialog"]', { hidden: true })
 })

@@ -4,6 +4,7 @@ import type { KeySetOutcome } from '@/shared/bus/requests/database'
 import { DatabaseOperation, ServiceKey } from '@/shared/constants'
 import type { UserKeySet } from '@/shared/encryption/UserKeySet'
 import { useDocumentStore, useUserStore, useVaultStore, type EditSeal, type WindowEncryption } from '@/store'
+import { isWriting } from '@/ui/focus/fields'
 import { askToSignIn } from '@/utilities/askToSignIn'
 
 const UNLOCK_MODAL = 'encryption-passphrase-modal'
@@ -15,6 +16,7 @@ const loadSession = () => import('./session/sessionKey')
 export class EncryptionService implements WindowEncryption {
   editSeal: EditSeal | null = null
   private restoring: Promise<boolean> | undefined
+  private readonly needsPassphrase = ref(false)
   private readonly wasDeclined = ref(false)
 
   constructor(
@@ -25,6 +27,10 @@ export class EncryptionService implements WindowEncryption {
 
   isEncryptionEnabled(): boolean {
     return Boolean(useUserStore().user?.privateKeys)
+  }
+
+  get isLocked(): boolean {
+    return this.needsPassphrase.value || this.wasDeclined.value
   }
 
   get isVaultLocked(): boolean {
@@ -80,6 +86,12 @@ export class EncryptionService implements WindowEncryption {
     return Boolean(heldKeys?.keySetId) && heldKeys?.keySetId !== keySetId
   }
 
+  /** Whether another device has put the keys of this one under a new passphrase. */
+  get hasNewPassphrase(): boolean {
+    const { passphraseSalt, heldKeys } = useUserStore().user ?? {}
+    return Boolean(heldKeys?.keySetId) && !this.hasOtherKeys && heldKeys?.passphraseSalt !== passphraseSalt
+  }
+
   /** Whether this device has these other keys already, and lacks only its own earlier ones. */
   async needsFormerPassphrase(): Promise<boolean> {
     const { serviceRegistry } = this.services
@@ -107,14 +119,24 @@ export class EncryptionService implements WindowEncryption {
       })
   }
 
-  /** The database finds the keys locked with every new connection. Who has declined to unlock them is left in peace. */
+  /**
+   * The database finds the keys locked with every new connection. Who has declined to unlock them is left in peace, and
+   * who is writing goes on: a notice asks them.
+   */
   async askForPassphrase(): Promise<void> {
     if (this.wasDeclined.value || (await this.restoreKeyFromSession().then(() => this.isEncryptionUnlocked()))) return
-    this.openPassphraseModal()
+    this.needsPassphrase.value = true
+    if (!isWriting()) this.openPassphraseModal()
+  }
+
+  async createRecoveryKey(): Promise<void> {
+    const { createRecoveryKey } = await import('./recovery/createRecoveryKey')
+    return createRecoveryKey(this.services)
   }
 
   /** The account has left this device. */
   async forget(userId: string): Promise<void> {
+    this.needsPassphrase.value = false
     this.wasDeclined.value = false
     this.editSeal = null
     this.services.appStorage.delete((await loadSession()).sessionIdentifier(userId))
@@ -155,6 +177,7 @@ export class EncryptionService implements WindowEncryption {
   }
 
   private async stayUnlocked(passphraseKey: string, userId: string, { wasLocked = true } = {}): Promise<void> {
+    this.needsPassphrase.value = false
     this.wasDeclined.value = false
     await this.loadEditSeal()
     await (await loadSession()).storeKeyInSession(this.services, passphraseKey, userId).catch((error: unknown) => {

@@ -12,16 +12,19 @@ export async function signIn(
   { accessToken, refreshToken, expiresAt }: SessionTokens,
 ): Promise<void> {
   const auth = useAuthStore()
+  let areVaultsKept = false
   if (auth.user) {
     const { data: user } = await services.cloudService.User.retrieve(accessToken)
     if (!user?.id) throw new Error('The account could not be loaded')
     if (user.id !== auth.user.id) {
-      const mayGoOn = user.email === auth.user.email ? keepVaultsHere : mayDropCloudVaults
-      if (!(await mayGoOn(services, 'Switch Account'))) return
+      areVaultsKept = user.email === auth.user.email
+      const leaving = { act: 'Switch Account', endsSession: true }
+      if (!(await (areVaultsKept ? keepVaultsHere(services) : mayDropCloudVaults(services, leaving)))) return
       await auth.forgetAccount()
     }
   }
   await auth.inPlaceLogin({ access_token: accessToken, refresh_token: refreshToken, expires_at: expiresAt })
+  if (areVaultsKept) void services.modalStack.show({ component: () => import('./VaultsKeptHereModal.vue') })
 }
 
 /**

@@ -8,11 +8,15 @@ export interface EditSeal {
 export interface WindowEncryption {
   /** Null unless the keys are unlocked. */
   readonly editSeal: EditSeal | null
+  /** Whether the cloud vaults wait for the passphrase. What is typed in an open page is kept until then. Reactive. */
+  readonly isLocked: boolean
   /** Whether the open vault shows nothing because the passphrase has not been given. Reactive. */
   readonly isVaultLocked: boolean
   isEncryptionEnabled(): boolean
   isEncryptionUnlocked(): Promise<boolean>
   restoreKeyFromSession(): Promise<boolean>
+  /** Makes one and hands its file to the person. */
+  createRecoveryKey(): Promise<void>
   openPassphraseModal(onSuccess?: () => void, onClosed?: () => void): void
 }
 

@@ -64,15 +64,17 @@ export class UnsavedEdits {
   })
 
   constructor(
-    /** Undefined for a vault that is not encrypted; null while its keys are locked. */
+    /** Undefined for a vault that is not encrypted; null while its keys are locked, or still unknown to this device. */
     private readonly sealOf: (vaultId: string) => EditSeal | null | undefined,
+    /** Whether this device has encrypted its pages. Until then changes need no better protection than these have. */
+    private readonly hasSealedPages: () => boolean = () => true,
   ) {}
 
   async keep(edit: UnsavedEdit | UnsavedLines): Promise<void> {
     const { id, vaultId } = edit
     this.unkept.set(id, edit)
     const seal = this.sealOf(vaultId)
-    if (seal === null) return
+    if (seal === null && this.hasSealedPages()) return
     const packed = 'lines' in edit ? edit : pack(edit)
     await this.write(edits => edits.put(seal ? { id, vaultId, sealed: seal.seal(packed) } : packed))
     if (this.unkept.get(id) === edit) this.unkept.delete(id)

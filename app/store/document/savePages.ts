@@ -7,6 +7,7 @@ import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
 import { settleDecision } from '@/shared/publication'
 import type { Document, PageHtml } from '@/shared/records'
 import type { Change } from '../records/changes'
+import { useUserStore } from '../account/useUserStore'
 import { storeMissing } from '../storage/storeMissing'
 import { useStorageStore } from '../storage/useStorageStore'
 import { useKnownVaults } from '../vault/useKnownVaults'
@@ -45,7 +46,7 @@ export function createPageSaving(
     const { encryption } = services
     const isSealed = useKnownVaults().byId(vaultId)?.type === 'remote' && encryption.isEncryptionEnabled()
     return isSealed ? encryption.editSeal : undefined
-  })
+  }, hasSealedPages)
   /** By the id of the page, while the caret is in the title. The page gets it later. */
   const typedTitles = new Map<string, string>()
   const files = new FilesOnTheWay(services)
@@ -295,8 +296,8 @@ export function createPageSaving(
 
   function reportFailure(pageId: string, error: unknown): void {
     console.error(`Page ${pageId} could not be saved`, error)
-    // While this browser can store nothing at all, a message says so all the time.
-    if (useStorageStore().trouble) return
+    // While this browser can store nothing at all, or waits for the passphrase, a message says so all the time.
+    if (useStorageStore().trouble || services.encryption.isLocked) return
     services.serviceRegistry.emit(ServiceKey.TOAST, 'message', {
       message: 'A page could not be saved. Your changes are kept and saved as soon as possible.',
     })
@@ -313,6 +314,11 @@ export function createPageSaving(
 
   return { saver, unsaved, files, bases, update, keepTitle, flush, askForContent, saveWhole, recoverEdits, storeAgain }
 }
+/** Not yet where encryption was just switched on by another device. */
+function hasSealedPages(): boolean {
+  return Boolean(useUserStore().user?.heldKeys?.keySetId)
+}
+
 export type PageSaving = ReturnType<typeof createPageSaving>
 
 export function now(): string {

@@ -16,6 +16,7 @@ export const SyncStatusText = {
   REFUSED: 'Connected. Some changes could not be synced, and are kept on this device.',
   UNSAVED: 'Your changes cannot be saved on this device, and are not synced.',
   UNSAVED_HERE: 'Your changes cannot be saved on this device. The cloud has them.',
+  LOCKED: 'Your cloud vaults are locked. What you write stays on this device until you enter your passphrase.',
   SIGNED_OUT: 'Signed out. Sign in to sync.',
 } as const
 export type SyncStatusText = (typeof SyncStatusText)[keyof typeof SyncStatusText]
@@ -46,21 +47,19 @@ export const useSyncStatusStore = defineStore('syncStatus', () => {
       isUntrusted.value = !isOnline && (await hasUntrustedCertificate(services.serviceRegistry, services.config))
     },
   )
-  /**
-   * What keeps the open vault from the cloud at the moment, whatever came of its last sync. Nothing for a locked vault,
-   * where the window asks for the passphrase instead.
-   */
+  /** What keeps the open vault from the cloud at the moment, whatever came of its last sync. */
   const obstacle = computed((): SyncStatusText | null => {
-    if (known.active?.type !== 'remote' || services.encryption.isVaultLocked) return null
+    if (known.active?.type !== 'remote') return null
+    if (services.encryption.isLocked) return SyncStatusText.LOCKED
     if (!useUserStore().credentials?.accessToken) return SyncStatusText.SIGNED_OUT
     const storage = useStorageStore()
     if (storage.trouble) return storage.areSent ? SyncStatusText.UNSAVED_HERE : SyncStatusText.UNSAVED
     if (useMiscStore().isOnline) return null
     return isUntrusted.value ? SyncStatusText.UNTRUSTED : SyncStatusText.OFFLINE
   })
-  /** A vault of this device has nothing to do with the cloud. */
+  /** A vault of this device has nothing to do with the cloud, and a locked one has a notice of its own. */
   const visible = computed((): boolean => {
-    if (known.active?.type === 'local' || services.encryption.isVaultLocked) return false
+    if (known.active?.type === 'local' || services.encryption.isLocked) return false
     return isShown.value || obstacle.value !== null
   })
   const statusText = computed((): SyncStatusText => obstacle.value ?? lastText.value)

@@ -5,27 +5,35 @@ import type { CloseModal } from '@/ui/modal/modalKey'
 /** What was typed a moment ago is on its way, and no reason to alarm anybody. */
 const patience = 2000
 
-/** Whether this device's copies of the cloud vaults may go: the cloud has everything, or the person lets it go. */
-export async function mayDropCloudVaults(services: AppServices, accept: string): Promise<boolean> {
+interface Leaving {
+  /** What leads to this, as the accepting button says it. */
+  act: string
+  /** Afterwards encrypted vaults open only with the passphrase, which nobody has typed for months. */
+  endsSession: boolean
+}
+
+/** Whether this device's copies of the cloud vaults may go: they can come back whole, or the person lets them go. */
+export async function mayDropCloudVaults(services: AppServices, { act, endsSession }: Leaving): Promise<boolean> {
   if (!useVaultStore().list.some(({ type }) => type === 'remote')) return true
   useTasksStore().flushStatus()
   await useDocumentStore().flush()
 
   const until = Date.now() + patience
-  let count = await countUnsent(services)
-  while (count > 0 && Date.now() < until) {
+  let unsent = await countUnsent(services)
+  while (unsent > 0 && Date.now() < until) {
     await new Promise(resolve => setTimeout(resolve, 200))
-    count = await countUnsent(services)
+    unsent = await countUnsent(services)
   }
-  if (count === 0) return true
+  const needsPassphrase = endsSession && services.encryption.isEncryptionEnabled()
+  if (unsent === 0 && !needsPassphrase) return true
 
   let isAccepted = false
   function discard(close: CloseModal): void {
     isAccepted = true
     void close()
   }
-  const component = () => import('./UnsentChangesModal.vue')
-  await services.modalStack.show({ component, bind: { count, accept }, on: { discard } })
+  const component = () => import('./DropCloudVaultsModal.vue')
+  await services.modalStack.show({ component, bind: { unsent, act, needsPassphrase }, on: { discard } })
   return isAccepted
 }
 

@@ -59,7 +59,10 @@ export class CloudConnection {
     })
     $deviceService.configDatabase.on('changes', changes => {
       if (!changes.some(({ table }) => table === 'users')) return
-      $deviceService.keys.refresh().catch(reportUnlessClosed('The keys of the account were not looked at'))
+      $deviceService.keys
+        .refresh()
+        .then(() => this.askIfLocked())
+        .catch(reportUnlessClosed('The keys of the account were not looked at'))
       void this.connectAllSync()
     })
   }
@@ -122,9 +125,15 @@ export class CloudConnection {
       if (!this.hasCloud || !(await account.getUser()) || !this.mayConnect) return
       await this.configuration.connectSync()
       await keys.refresh()
-      if (keys.isLocked) return this.context.emit('appEvents', 'emit', { event: 'encryption:passphrase' })
+      if (this.askIfLocked()) return
       void this.initializeVaultsSync()
     })
+  }
+
+  private askIfLocked(): boolean {
+    const { isLocked } = this.context.$deviceService.keys
+    if (isLocked) this.context.emit('appEvents', 'emit', { event: 'encryption:passphrase' })
+    return isLocked
   }
 
   disconnectAllSync(): Promise<void> {
