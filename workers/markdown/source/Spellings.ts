@@ -104,15 +104,16 @@ function listLinks(text: string): string[] {
 function listPicturesInText(markdown: string, page: Node): string[] {
   const source = markdown.replaceAll('\\|', '|')
   const spellings: string[] = []
-  page.descendants(({ type, text }) => {
-    if (text?.includes('![')) {
+  page.descendants(({ type, text, marks }) => {
+    if (text?.includes('![') && !marks.some(mark => mark.type.spec.code)) {
       const pictures = findWrittenReferences(text).filter(({ isPicture, tag }) => isPicture && !tag)
       spellings.push(...pictures.map(({ from, to }) => text.slice(from, to)))
     }
     return !type.spec.code && type.name !== 'heading' && !type.name.endsWith('List')
   })
   // `![[bay.png]]` is shown as a picture while somebody types it, and is one for other programs, too.
-  return spellings.filter(spelling => spelling.startsWith('![[') || source.includes(spelling))
+  const isOpen = (spelling: string) => spelling.startsWith('![[') || source.includes(spelling)
+  return spellings.filter(spelling => isOpen(spelling) && !source.includes(`\\${spelling}`))
 }
 
 function keyOf({ type, attrs }: Node): string {

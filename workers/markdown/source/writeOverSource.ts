@@ -70,7 +70,11 @@ function writeChanges(page: Node, source: string, defaultLineEnd: string, given:
   const lines = splitLines(nameArrivedImages(source, page, given))
   const ends = source.match(/\r\n|\n|\r/g) ?? []
   const lineEnd = lineEndOf(source, defaultLineEnd)
-  const context = { ...given, spellings: new Spellings(source, page), definitions: findDefinitions(lines) }
+  const context = {
+    ...given,
+    spellings: new Spellings(source, page),
+    definitions: findFollowed(findDefinitions(lines), page),
+  }
   const blocks = withoutLineEnd(page.content.content)
   const units = toUnits(blocks)
   const hasNested = toUnits(blocks, true).length > units.length
@@ -117,6 +121,24 @@ function writeChanges(page: Node, source: string, defaultLineEnd: string, given:
       return text
   }
   return newFile().replaceAll('\n', lineEnd)
+}
+
+/**
+ * The definitions of the file. When `[p]: Plan.md` becomes `[p]: Aim.md`, the editor gives the links `[plan][p]` the new
+ * address. Where it has done so, that counts as the one in the file, so that these links are found unchanged.
+ */
+function findFollowed(former: LinkDefinitions, page: Node): LinkDefinitions {
+  if (!Object.keys(former).length) return former
+  const present = findDefinitions(textsOf(page))
+  const followed = Object.assign(Object.create(null), former) as LinkDefinitions
+  page.descendants(({ marks }) => {
+    for (const { attrs } of marks) {
+      const name = String(attrs.reference ?? '').toLowerCase()
+      const { [name]: definition } = former
+      if (definition && present[name]?.href === attrs.href) followed[name] = { ...definition, href: String(attrs.href) }
+    }
+  })
+  return followed
 }
 
 /**
