@@ -4,8 +4,7 @@ import { Plugin, PluginKey, type Selection, type Transaction } from '@tiptap/pm/
 import type { EditorView } from '@tiptap/pm/view'
 import { find } from 'linkifyjs'
 import { Link } from '@/shared/pageHtml'
-import { findLinkedPage } from '@/shared/pageHtml/patterns'
-import { useVaultStore } from '@/store'
+import { useDocumentStore } from '@/store'
 import type { EditorContext } from '../EditorContext'
 import { openLinkedFile } from '../links/openLinkedFile'
 import { openLinkedPage } from '../links/openLinkedPage'
@@ -147,9 +146,9 @@ function follow(context: EditorContext, address: string, event?: MouseEvent): bo
     return true
   }
   const from = entities.page.byId(context.documentId ?? '')
-  const page = findLinkedPage(address, entities.page.list(), from, useVaultStore().active?.filepath)
+  const page = useDocumentStore().byAddress(address, from)
   if (page) void openLinkedPage(context.services, page, { event })
-  return page !== undefined || openLinkedFile(context.services, address, from)
+  return page !== null || openLinkedFile(context.services, address, from)
 }
 
 function openLink(context: EditorContext): Plugin {

@@ -12,7 +12,7 @@ import { calendarItemTimes } from '../records/calendarItemTimes'
 import { latestStartFirst } from '../records/datedRecords'
 import { lookup } from '../records/getters'
 import { useKnownVaults } from '../vault/useKnownVaults'
-import { nameOfFile, type PageTables } from './pageTables'
+import { nameOfFile, type PagePath, type PageTables } from './pageTables'
 
 export interface PinnedPage {
   id: string
@@ -53,14 +53,28 @@ export function createPageGetters(services: AppServices, tables: PageTables) {
   function backlinks(pageId: string): Document[] {
     return pagesOf(new Set([...tables.linking.ids(pageId), ...linkingByAddress(pageId)]))
   }
+  /** The page to which the address of a link on another page leads. Where no page lies, the one that lay there is meant. */
+  function byAddress(address: string, from: Document | null): Document | null {
+    const vaultFolder = useKnownVaults().active?.filepath
+    const page = findLinkedPage(address, pages.list, from, vaultFolder)
+    return page ?? byId(findLinkedPage(address, formerPaths(), from, vaultFolder)?.id ?? '')
+  }
+  function formerPaths(): readonly PagePath[] {
+    return tables.formerPaths.get(useKnownVaults().activeVaultId ?? '') ?? []
+  }
   /** The pages with a link such as `[plan](../Plan.md)`. A page of that name in another folder is not meant. */
   function linkingByAddress(pageId: string): string[] {
     const page = byId(pageId)
     if (!page?.filepath) return []
     const vaultFolder = useKnownVaults().active?.filepath
-    const leadsHere = (id: string) =>
-      postprocessingMap(id).addresses?.some(address => findLinkedPage(address, [page], byId(id), vaultFolder))
-    return [...tables.linkingByAddress.ids(nameOfFile(page.filepath))].filter(leadsHere)
+    const places = [page, ...formerPaths().filter(({ id }) => id === pageId)]
+    const leadsHere = (address: string, from: Document | null) => {
+      const place = findLinkedPage(address, places, from, vaultFolder)
+      return place === page || (place !== undefined && byAddress(address, from) === page)
+    }
+    const names = new Set(places.map(({ filepath }) => nameOfFile(filepath!)))
+    const linking = new Set([...names].flatMap(name => [...tables.linkingByAddress.ids(name)]))
+    return [...linking].filter(id => postprocessingMap(id).addresses?.some(address => leadsHere(address, byId(id))))
   }
   function getDocumentByEventId(eventId: string): Document[] {
     return pagesOf(tables.mentioning.ids(withoutPlace(eventId)))
@@ -125,6 +139,7 @@ export function createPageGetters(services: AppServices, tables: PageTables) {
     /** The pages of a folder that the sidebar's tree shows: no templates, daily or archived pages. */
     treePagesByFolderId: lookup((folderId: string | null): Document[] => tables.inTree.rows(folderId)),
     byClip: lookup(byClip),
+    byAddress: lookup(byAddress),
     pinned: computed((): readonly PinnedPage[] => tables.byTrait.rows('pinned').map(toPinned).sort(byPinOrder)),
     templates: computed((): readonly Document[] => tables.byTrait.rows('template')),
     archivedDocuments: computed((): readonly Document[] => tables.byTrait.rows('archived')),

@@ -12,7 +12,7 @@ import { useKnownVaults } from '../vault/useKnownVaults'
 import { createPageGetters } from './createPageGetters'
 import { createDailyPages } from './dailyPages'
 import { createPageDeletion } from './deletePages'
-import { PageTables } from './pageTables'
+import { PageTables, type PagePath } from './pageTables'
 import { createLateLines } from './lateLines'
 import { createPageLoading } from './loadPages'
 import { createPageReceiving } from './receivePages'
@@ -202,6 +202,8 @@ export const useDocumentStore = defineStore('document', () => {
     updatePostprocessingMapBatch,
     indexedDBUpdate: receiving.indexedDBUpdate,
     indexedDBDelete: receiving.indexedDBDelete,
+    setFormerPaths: ({ vaultId, paths }: { vaultId: string; paths: readonly PagePath[] }): void =>
+      void tables.formerPaths.set(vaultId, paths),
     /** Since the vault was opened. */
     wasDeleted: receiving.wasDeleted,
     isRemoved: lookup(receiving.isRemoved),

@@ -346,9 +346,17 @@ export class VaultImporter {
       })),
       ...images.map(image => ({ recordId: image.id, table: Images.tableName, filepath: image.filepath! })),
     ])
-    const formerPaths = pathHistory.listLeft(Documents.tableName)
+    const formerPaths = this.tellFormerPaths()
     const entity = pages.map(({ id }) => ({ id, vaultId, formerPaths: formerPaths.get(id) }))
     this.context.emit('utils', 'utils index entity', { vaultId, type: EntityType.DOCUMENT, entity })
+  }
+
+  /** Answers by the ids of pages where other files still look for them, and tells the window of it. */
+  private tellFormerPaths(): Map<string, string[]> {
+    const formerPaths = this.database.pathHistory.listLeft(this.context.$deviceService.Documents.tableName)
+    const paths = [...formerPaths].flatMap(([id, left]) => left.map(filepath => ({ id, filepath })))
+    this.context.emit('store', 'dispatch:document/setFormerPaths', { vaultId: this.vault.id, paths })
+    return formerPaths
   }
 
   /**
@@ -357,7 +365,7 @@ export class VaultImporter {
    */
   private announceToConverters({ pages }: StoredFiles): void {
     const vaultId = this.vault.id
-    const formerPaths = this.database.pathHistory.listLeft(this.context.$deviceService.Documents.tableName)
+    const formerPaths = this.tellFormerPaths()
     const entity = [...pages.values()].map(({ id, filepath }) => ({
       id,
       filepath,
