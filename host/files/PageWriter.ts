@@ -152,11 +152,12 @@ export class PageWriter {
         if (merged.holdsNews || touchFile(vault, path, times, current.stats)) return {}
         continue
       }
+      const text = !current && this.folders.marked.has(record.id ?? '') ? `\uFEFF${merged.text}` : merged.text
       const isLost = merged.isForeignLost && holdsText(current)
       if (isLost && isToJoin(current!, record, before)) return { unread: current!.content }
       const former = current && (await FormerFile.open(path, current.stats))
       const { isDone, keptCopy } = await replaceKeeping(path, isLost && !record.keepsNoCopy, () =>
-        replaceFile(vault, path, merged.text, merged.holdsNews ? {} : times, current?.stats ?? null),
+        replaceFile(vault, path, text, merged.holdsNews ? {} : times, current?.stats ?? null),
       ).catch(async (error: unknown) => {
         await former?.close()
         throw error

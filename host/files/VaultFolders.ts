@@ -32,6 +32,12 @@ export class VaultFolders {
   private readonly vaults = new Map<string, VaultFolder>()
   private readonly chosen = new Set<string>()
 
+  /**
+   * The ids of records whose files begin with a byte order mark. Some programs tell by it how a file is to be read, so
+   * the copy of such a file gets one too.
+   */
+  readonly marked = new Set<string>()
+
   constructor(private readonly store: DeviceStore) {}
 
   add(id: string, path: string): VaultFolder {

@@ -53,6 +53,7 @@ export class VaultReader {
     const answer = await readVaultFile(request)
     const isMissing = answer.failure?.code === FileFailureCode.MISSING
     if (isMissing) this.folders.find(request.filepath)?.register.registerMiss(request.filepath)
+    if (!answer.failure && answer.isMarked && request.id) this.folders.marked.add(request.id)
     return answer
   }
 

@@ -52,7 +52,7 @@ export async function readVaultFile(request: VaultFileRequest): Promise<VaultFil
   }
 }
 
-function toVaultFile(filepath: string, { metadata, header, content, stats }: StoredFile): VaultFileRead {
+function toVaultFile(filepath: string, { metadata, header, content, text, stats }: StoredFile): VaultFileRead {
   const { name, ext } = parse(filepath)
   const folder = basename(dirname(filepath))
   const fileType = resolveFileType(ext)
@@ -63,6 +63,7 @@ function toVaultFile(filepath: string, { metadata, header, content, stats }: Sto
     kind: folder === TASKS_FOLDER || folder === EVENTS_FOLDER ? EntityKind.UNKNOWN : EntityKind.DOCUMENT,
     fileType,
     content,
+    ...(text.startsWith('\uFEFF') && { isMarked: true }),
     metadata: {
       ...deserializeMetadata(metadata, times.updatedAt),
       ...times,

@@ -29,7 +29,7 @@ export interface FileMetadata {
 
 /** A page or event on its way to its file. */
 export interface VaultFileWrite {
-  /** The record's id: only for messages and logs. */
+  /** The record's id. A new file begins as the one from which its record was read. */
   id?: string
   vaultId: string
   /** Absolute. Nothing is written for a record that has none. */
@@ -72,6 +72,8 @@ export interface VaultFileRead {
   fileType: FileType
   content: string
   metadata: FileMetadata
+  /** The file begins with a byte order mark, which is no part of its content. */
+  isMarked?: boolean
   /** Of a configuration file: the front matter, with nothing made of it. */
   properties?: Record<string, unknown>
   failure?: undefined

@@ -1068,13 +1068,13 @@ test('of the pages in a folder whose name is taken only the links change that wo
   const text = (link: string) =>
     `| a | b |\n|:--|--:|\n| 1 | 2 |\n\n* one  \n  two\n\n${link} [log](Log.md)\n![](p.png) and\nmore`
   source.put('Notes/Plan.md', text('[[Notes/Log]]'))
-  source.put('Notes/Log.md', 'Theirs\n======')
+  source.put('Notes/Log.md', '\uFEFFTheirs\n======')
   source.put('Notes/p.png', 'picture')
   disk.layer.allowReading(source.path)
   const filepaths = [source.in('Notes')]
   await application.window.ask('database import markdown', { payload: { vaultId: disk.id, filepaths } })
   await vi.waitFor(() => expect(disk.read('Notes 1/Plan.md')).toBe(text('[[Notes 1/Log|Log]]')))
-  expect(disk.read('Notes 1/Log.md')).toBe('Theirs\n======')
+  expect(disk.read('Notes 1/Log.md')).toBe('\uFEFFTheirs\n======')
   await source.close()
 })
 
