@@ -1,3 +1,5 @@
+import { rmSync } from 'node:fs'
+import * as path from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { SyncStatusCode } from '@/shared/constants'
 import { startBackend, type BackendProcess, type TestAccount } from '../harness/startBackend'
@@ -99,6 +101,21 @@ test('what was written before and after is readable nowhere but on the devices, 
   await expect.poll(async () => (await laptop.get('documents', 'page-after'))?.['sharingUuid'], patiently).toBeTruthy()
   await laptop.save('documents', { id: 'page-after', sharingUuid: null })
   await expect.poll(listReadable, patiently).toEqual([])
+}, 60_000)
+
+test('a page whose file goes and comes back has its title again, with signs that the name of a file cannot have', async () => {
+  const laptop = await join({ hasFolder: true })
+  await laptop.enableEncryption()
+  await laptop.save('documents', { id: 'heaps', title: 'Week 3: heaps', content: '<p>A heap is a tree</p>' })
+  const file = 'Week 3 heaps.md'
+  await expect.poll(() => laptop.files(), patiently).toHaveProperty([file])
+  await laptop.synced()
+  const text = laptop.files()[file]!
+  rmSync(path.join(laptop.folder, file))
+  await laptop.writeFile('other.md', 'n')
+  await expect.poll(() => laptop.get('documents', 'heaps'), patiently).toBeUndefined()
+  await laptop.writeFile(file, text)
+  await expect.poll(() => laptop.get('documents', 'heaps'), patiently).toMatchObject({ title: 'Week 3: heaps' })
 }, 60_000)
 
 test('a published page tells what the events in it are called, and only that', async () => {

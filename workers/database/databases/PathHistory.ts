@@ -18,6 +18,11 @@ interface Former {
   isAlive?: boolean
 }
 
+interface Row {
+  id: string
+  title?: string
+}
+
 export type LeftPath = Pick<Former, 'recordId' | 'table' | 'filepath' | 'title'>
 
 const KEY = 'former '
@@ -46,11 +51,13 @@ export class PathHistory {
     private readonly tables: readonly string[],
     /** Only a cloud vault can have its folder on two devices. */
     private readonly isShared: () => boolean,
+    private readonly openSealed: (rows: Row[]) => Promise<Row[]>,
   ) {
     database.on('changes', changes => {
       // What comes back must not be taken for gone when the notes are read after it.
       this.ready()
         .then(() => changes.forEach(change => this.follow(change)))
+        .then(() => this.nameSealed(changes))
         .catch(reportUnlessClosed(`What has gone from vault ${database.name} is not known`))
     })
   }
@@ -123,6 +130,18 @@ export class PathHistory {
       updatedAt,
       since: Date.now(),
     })
+  }
+
+  /** The title of a sealed page has to be opened. It is kept like the path, which says nearly the same. */
+  private async nameSealed(changes: readonly ChangeRecord[]): Promise<void> {
+    const sealed = changes.flatMap(({ key, obj, oldObj }) =>
+      !obj && oldObj?.encryptedData ? { ...oldObj, id: key } : [],
+    )
+    if (sealed.length === 0) return
+    for (const { id, title } of await this.openSealed(sealed)) {
+      const former = this.byPath.get(this.pathsById.get(id) ?? '')
+      if (former && title) this.remember({ ...former, title })
+    }
   }
 
   private remember(former: Former): void {

@@ -1,5 +1,5 @@
 import { runsInBrowser } from '@/shared/platform'
-import type { Vault } from '@/shared/records'
+import type { StoredDocument, Vault } from '@/shared/records'
 import { OWED_WRITES, type OwedWrite } from '../base/files/owedWrites'
 import type { WorkerContext } from '../context'
 import { Database } from '../layer/Database'
@@ -46,7 +46,9 @@ export class VaultDatabase extends Database {
     this.sync = new DatabaseSync(context, this, stored.id)
     this.paths = new VaultPaths(this, TABLES_WITH_FILES)
     const isShared = () => this.stored.type === 'remote' && this.hasFolder
-    this.pathHistory = new PathHistory(this, ['documents', 'projects'], isShared)
+    this.pathHistory = new PathHistory(this, ['documents', 'projects'], isShared, rows =>
+      context.$deviceService.Documents.open(stored.id, rows as StoredDocument[]),
+    )
     this.leftPaths = new LeftPaths(this, ['documents', 'projects'])
     this.formerPlaces = new FormerPlaces(this, ['documents', 'projects', 'images'], isShared)
     this.on('close', reason => this.report(new Error(`DB Closed ${reason}`)))
