@@ -13,6 +13,7 @@ import { whenTrue } from './store/records/whenTrue'
 import { takeEarlyKeys } from './ui/focus/heldKeys'
 import { pasteInFieldsOnly } from './ui/focus/pasteInFieldsOnly'
 import { undoInOwnField } from './ui/focus/undoInOwnField'
+import { followTyping } from './ui/focus/typing'
 import { followFocus } from './ui/focus/writing'
 import './ui/theme.css'
 import './ui/base.css'
@@ -24,6 +25,7 @@ import './shell/print.css'
  */
 export async function startWindow(threads: WorkerThreads): Promise<{ opened: Promise<void> }> {
   followFocus()
+  followTyping()
   pasteInFieldsOnly()
   undoInOwnField()
   dropBrowserKeys(window.config)

@@ -167,6 +167,27 @@ test('what is typed while a dialog opens is not written in the page behind it', 
   await page.waitForSelector('[role="dialog"]', { hidden: true })
 })
 
+test.each([
+  { place: 'a page', begin: () => page.click('.tab-group.active .ProseMirror') },
+  { place: 'a page that opens just then', begin: () => press('Control', 'n') },
+])('a dialog that opens by itself takes nothing that is typed into $place', async ({ begin }) => {
+  await page.evaluate(() => {
+    setTimeout(() => {
+      const end = performance.now() + 300
+      while (performance.now() < end);
+      window.services.utils.navigation.openSettings('preferences')
+    }, 200)
+  })
+  await begin()
+  await page.keyboard.type('without a look ', { delay: 40 })
+  await eventually(async () => expect(await placeOf('without a look ')).not.toBe('nowhere'))
+  await page.waitForSelector('[role="dialog"]')
+  await press('Escape')
+  await page.waitForSelector('[role="dialog"]', { hidden: true })
+  await type('and on')
+  await eventually(async () => expect(await placeOf('without a look and on')).not.toBe('nowhere'))
+})
+
 test('neither Ctrl with a click on a link nor the arrow up with other keys takes the caret away', async () => {
   await openPage(page, 'Alps')
   await page.locator('.ProseMirror ::-p-text(one)').click({ offset: { x: 1, y: 8 } })

@@ -1,6 +1,7 @@
 import { nextTick } from 'vue'
 import { hasModifier, isWriting, letterOf } from './fields'
 import { HeldPress } from './HeldPress'
+import { isAnswering, noteTyping, reaction } from './typing'
 import {
   expectedText,
   isTextAwaited,
@@ -25,9 +26,11 @@ const held: (KeyboardEvent | HeldPress)[] = []
 const forText: KeyboardEvent[] = []
 /** How many texts do not have yet what was typed for them. */
 let unwritten = 0
-/** Ends the wait for these texts. */
-let stopWaiting = () => {}
+/** End the wait for these texts. */
+const waits = new Set<() => void>()
 let holders = 0
+/** How many actions that a key or click began have yet to open something. */
+let choices = 0
 /** From the moment in which a held click began until the browser has told all of it. */
 let isPressHeld = false
 /** Until the window knows which text it will show first. */
@@ -43,9 +46,12 @@ let isPressing = false
  */
 export async function typeAhead<Result>(action: () => Promise<Result>, longestWait = LONGEST_ACTION): Promise<Result> {
   const release = holdKeys(longestWait)
+  const isChoice = isAnswering()
+  if (isChoice) choices++
   try {
     return await action()
   } finally {
+    if (isChoice) choices--
     void Promise.race([whenArrived(), pause(LONGEST_ARRIVAL)]).then(release)
   }
 }
@@ -95,6 +101,11 @@ function holdKeys(longestWait = LONGEST_ACTION): () => void {
   return release
 }
 
+/** Whether a key or click has yet to open what it was for. The keys since then are for that. */
+export function isChoiceAwaited(): boolean {
+  return choices > 0
+}
+
 /** Whether something that was typed is not written anywhere yet. */
 export function areKeysHeld(): boolean {
   return held.length > 0 || unwritten > 0 || window.earlyKeys !== undefined
@@ -102,7 +113,16 @@ export function areKeysHeld(): boolean {
 
 /** The window closes. What was typed for a text that is still to come is kept for it, without waiting any longer. */
 export function keepHeldKeys(): void {
-  stopWaiting()
+  for (const stop of waits) stop()
+}
+
+/** What was typed for a text before a dialog opened by itself is written once that has closed. */
+export async function keepFromDialog(closed: Promise<void>): Promise<void> {
+  const text = expectedText()
+  if (!text || held.length === 0) return
+  const keys = held.splice(0).filter(key => key instanceof KeyboardEvent)
+  const isClosed = closed.then(whenArrived).then(() => true)
+  await writeWhen(isClosed, text, () => keys)
 }
 
 /**
@@ -115,6 +135,7 @@ function hold(event: KeyboardEvent): void {
   event.preventDefault()
   event.stopImmediatePropagation()
   held.push(event)
+  if (letterOf(event) !== null) noteTyping()
 }
 
 const partsOfClick = ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click'] as const
@@ -166,32 +187,35 @@ async function pressInOrder(): Promise<void> {
   }
 }
 
-/** The window reacts, but none of the work that waits in it goes first: while a folder is imported, that is seconds. */
-function reaction(): Promise<void> {
-  return 'scheduler' in window ? scheduler.postTask(() => {}, { priority: 'user-blocking' }) : pause()
-}
-
-function pause(milliseconds?: number): Promise<void> {
+function pause(milliseconds: number): Promise<void> {
   return new Promise(resolve => setTimeout(resolve, milliseconds))
 }
 
 function keepForText(key: KeyboardEvent): void {
   forText.push(key)
-  if (forText.length === 1) void writeWhenThere(expectedText()!)
+  if (forText.length === 1)
+    void writeWhen(whenAwaitedTextHasCaret(LONGEST_LOAD), expectedText()!, () => forText.splice(0))
 }
 
 /** What was typed for a text belongs to it, also when the person has gone to another page before it came. */
-async function writeWhenThere({ add }: ExpectedText): Promise<void> {
+async function writeWhen(
+  hasCaret: Promise<boolean>,
+  { add }: ExpectedText,
+  takeKeys: () => KeyboardEvent[],
+): Promise<void> {
   unwritten++
+  let stop = () => {}
   try {
-    const stopped = new Promise<false>(resolve => (stopWaiting = () => resolve(false)))
-    const isThere = await Promise.race([whenAwaitedTextHasCaret(LONGEST_LOAD), stopped])
-    const keys = forText.splice(0)
+    const stopped = new Promise<false>(resolve => (stop = () => resolve(false)))
+    waits.add(stop)
+    const isThere = await Promise.race([hasCaret, stopped])
+    const keys = takeKeys()
     if (!isThere) return await add(textOf(keys))
     held.unshift(...keys)
     window.addEventListener('keydown', hold, { capture: true })
     void pressHeldKeys()
   } finally {
+    waits.delete(stop)
     unwritten--
   }
 }

@@ -1,6 +1,8 @@
 import { nextTick, shallowReactive, type Component } from 'vue'
 import { hasDraft } from '../drafts'
-import { typeAhead } from '../focus/heldKeys'
+import { isChoiceAwaited, keepFromDialog, typeAhead } from '../focus/heldKeys'
+import { isMakingOne } from '../focus/makeOne'
+import { isAnswering, isTyping, whenNobodyTypes } from '../focus/typing'
 import { isLoader, resolveComponent, whenLoaded, type ShownContent } from '../shownComponent'
 
 declare module '@/services' {
@@ -28,9 +30,16 @@ export interface OpenModal {
   readonly options: ModalOptions
 }
 
-/** Dialogs above the whole window, each new one above the others. */
+/**
+ * Dialogs above the whole window, each new one above the others.
+ *
+ * What a key or click has opened gets the keys at once. What opens by itself waits for a pause in the typing, and what
+ * was typed before stays with its text.
+ */
 export class ModalStack {
   private readonly modals: OpenModal[] = shallowReactive([])
+  /** They wait until nobody types. */
+  private readonly waiting = new Set<OpenModal>()
   private readonly closing = new Map<OpenModal, { closed: Promise<void>; settle: () => void }>()
   private lastId = 0
 
@@ -46,15 +55,31 @@ export class ModalStack {
     let settle = () => {}
     const closed = new Promise<void>(resolve => (settle = resolve))
     this.closing.set(modal, { closed, settle })
-    this.modals.push(modal)
-    const { component } = options
-    if (isLoader(component)) void typeAhead(() => whenLoaded(component))
+    if (isAnswering() || (isChoiceAwaited() && !isMakingOne())) this.open(modal)
+    else void this.openUnasked(modal, closed)
     return closed
+  }
+
+  private open(modal: OpenModal): void {
+    this.modals.push(modal)
+    const { component } = modal.options
+    if (isLoader(component)) void typeAhead(() => whenLoaded(component))
+  }
+
+  private async openUnasked(modal: OpenModal, closed: Promise<void>): Promise<void> {
+    if (isTyping()) {
+      this.waiting.add(modal)
+      await whenNobodyTypes()
+      if (!this.waiting.delete(modal)) return
+    }
+    void keepFromDialog(closed)
+    this.open(modal)
   }
 
   /** Closes the open modals of that name. */
   async hide(name: string): Promise<void> {
-    for (const modal of this.list(name).reverse()) await this.close(modal)
+    const modals = [...this.list(name), ...this.waiting].filter(modal => modal.name === name)
+    for (const modal of modals.reverse()) await this.close(modal)
   }
 
   async hideAll(): Promise<void> {
@@ -70,8 +95,9 @@ export class ModalStack {
     return this.modals.filter(modal => name === undefined || modal.name === name)
   }
 
+  /** One with a name counts from the moment in which it was asked for, so that it is not opened twice. */
   isOpen(name?: string): boolean {
-    return this.list(name).length > 0
+    return this.list(name).length > 0 || (name !== undefined && [...this.waiting].some(modal => modal.name === name))
   }
 
   /** Whether nothing is open that has to be answered or finished first. */
@@ -83,9 +109,10 @@ export class ModalStack {
   async close(modal: OpenModal): Promise<void> {
     const end = this.closing.get(modal)
     if (!end) return
-    if (!this.modals.includes(modal)) return end.closed
+    const isOpen = this.modals.includes(modal)
+    if (!isOpen && !this.waiting.delete(modal)) return end.closed
 
-    this.modals.splice(this.modals.indexOf(modal), 1)
+    if (isOpen) this.modals.splice(this.modals.indexOf(modal), 1)
     await nextTick()
     this.closing.delete(modal)
     end.settle()
