@@ -189,6 +189,19 @@ describe('what others do while the vault is open', () => {
     expect((await byTitle('Saturday'))?.id).not.toBe(before?.id)
   })
 
+  test('of pages that say nearly the same each is the one with its whole text, when all have other names', async () => {
+    const template = 'Who was there?\n\nWhat was said?\n\nWho does what?'
+    const days = ['Monday', 'Tuesday', 'Friday']
+    for (const day of days) disk.put(`${day}.md`, `${template}\n\nOn ${day}`)
+    await untilTold(async () => expect(await application.pages()).toHaveLength(5))
+    const before = await Promise.all(days.map(byTitle))
+    for (const day of days) rmSync(disk.in(`${day}.md`))
+    for (const day of days) disk.put(`Last ${day}.md`, `${template}\n\nOn ${day}`)
+    await untilTold(async () => expect(await byTitle('Last Friday')).toBeDefined())
+    const after = await Promise.all(days.map(day => byTitle(`Last ${day}`)))
+    expect(after.map(page => page?.id)).toEqual(before.map(page => page?.id))
+  })
+
   test('a page that leaves a folder while we rename it keeps its id', async () => {
     const before = await byTitle('a')
     const [folder] = await application.folders()

@@ -10,7 +10,8 @@ const LEAST_SHARED = 0.5
 
 /**
  * Pairs pages whose files are missing with new files that say the same, or by far the most of it. Only lines count that no
- * other page has: two pages that were made from one template are not the same. Answers the files by the pages' paths.
+ * other page has: two pages that were made from one template are not the same. Where the whole text is the same, one such
+ * line is enough. Answers the files by the pages' paths.
  */
 export async function pairAlike(
   tools: ImportTools,
@@ -34,6 +35,7 @@ export async function pairAlike(
     tools,
     files.map(entry => ({ entry, id: entry.id, parentId: null })),
   )
+  const texts = new Map(missing.map(({ id, mdContent }) => [id, mdContent]))
   const lengths = new Map(missing.map(({ id, mdContent }) => [id, lengthOf(new Set(linesOf(mdContent)))]))
   const matches = read.flatMap(({ page: { entry }, file }) => {
     const lines = new Set(linesOf(file.content))
@@ -45,7 +47,7 @@ export async function pairAlike(
     return [...shared].map(([id, length]) => ({
       id,
       entry,
-      share: (2 * length) / (lengthOf(lines) + lengths.get(id)!),
+      share: file.content === texts.get(id) ? 1 : (2 * length) / (lengthOf(lines) + lengths.get(id)!),
     }))
   })
   // One that could be two things is neither.
