@@ -21,6 +21,7 @@ import { hasOwnTime } from '../base/hasOwnTime'
 import { completeSettings, FROM_CLOUD, type SaveSettings } from '../base/settings'
 import { AttachmentDeviceIO } from '../device/AttachmentDeviceIO'
 import type { RecordWriter } from '../device/DeviceEntityWriter'
+import { reportUnlessClosed } from '../layer/errors'
 import type { WriteTransaction } from '../layer/Transaction'
 import { fromDevice } from '../base/saveOptions'
 import { oweLinks } from '../links/owedLinks'
@@ -346,9 +347,14 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
   }
 
   private async follow(vaultId: string, change: ChangeRecord<Image>): Promise<void> {
-    const { type, key, obj } = change
+    const { type, key, obj, source } = change
     const { ImageData, Documents } = this.context.$deviceService
     Documents.links.followMove(vaultId, change)
+    if (type === ChangeType.CREATE && typeof source !== 'number') {
+      this.sealing
+        .followNew(vaultId, key)
+        .catch(reportUnlessClosed(`Image ${key} is not sealed like the pages that show it`))
+    }
     if (type === ChangeType.DELETE) await ImageData.delete(vaultId, key)
     else if (obj && isNewInMarkdown(change)) await this.rewriteDocumentWithImage(vaultId, obj)
   }

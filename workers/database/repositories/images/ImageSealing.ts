@@ -18,6 +18,9 @@ const AT_ONCE = 5
 
 /** Encrypts images as their vault asks for. Those of a published page stay open, since its readers have no keys. */
 export class ImageSealing {
+  /** By vault: new images that wait for their turn. */
+  private readonly late = new Map<string, string[]>()
+
   constructor(
     private readonly context: WorkerContext,
     private readonly images: BaseIndexedDB<Image>,
@@ -53,6 +56,20 @@ export class ImageSealing {
         some.map(({ id, sharedBy }) => this.settle(vaultId, id, true, union([sharedBy ?? []].flat(), [page.id]))),
       )
     }
+  }
+
+  /** Decrypts an image that was stored only after a published page that shows it. */
+  async followNew(vaultId: string, id: string): Promise<void> {
+    const waiting = this.late.get(vaultId)
+    if (waiting) return void waiting.push(id)
+    const ids = [id]
+    this.late.set(vaultId, ids)
+    await this.context.$deviceService.sealing.inTurn(vaultId, async () => {
+      this.late.delete(vaultId)
+      if (!(await this.images.encryption.shouldEncrypt(vaultId))) return
+      const shown = await this.listShown(vaultId)
+      for (const id of ids.filter(id => shown.has(id))) await this.settle(vaultId, id, true, shown.get(id)!)
+    })
   }
 
   /** Brings one image into the form that these published pages and its own ask for. */
