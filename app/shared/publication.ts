@@ -59,11 +59,16 @@ export function sharingOfCopy(
   return isKeptPrivate ? { sharing: 'withdrawn' } : {}
 }
 
+const isWithdrawn = (record: object | null) => publicationOf(record ?? {}).decision === 'withdrawn'
+
 /** For a page that takes in the text of others: what somebody has withdrawn is not published with it. */
 export function sharingOfJoined(page: object | null, others: readonly (object | null)[]): Partial<typeof withdrawn> {
-  const decisionOf = (record: Partial<Decided> | null) => publicationOf(record ?? {}).decision
-  const isWithdrawn = others.some(other => decisionOf(other) === 'withdrawn')
-  return isWithdrawn && publicationOf(page ?? {}).address ? withdrawn : {}
+  return others.some(isWithdrawn) && publicationOf(page ?? {}).address ? withdrawn : {}
+}
+
+/** For what two devices have decided at the same time: neither makes public what the other has withdrawn. */
+export function joinDecisions(...records: object[]): Partial<typeof withdrawn> {
+  return records.some(isWithdrawn) ? withdrawn : {}
 }
 
 /**

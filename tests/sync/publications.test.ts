@@ -92,10 +92,14 @@ test('a picture stays readable for as long as one of the pages that show it is p
   const laptop = await join()
   await laptop.enableEncryption()
   const image = { id: 'lake', entityId: 'elsewhere', name: 'lake', ext: 'png', data: btoa('a lake') }
-  await laptop.save('images', image)
   const content = '<p>Lake</p><image-component id="lake"></image-component>'
-  for (const id of ['first', 'second'])
-    await laptop.save('documents', { id, title: id, content, sharingUuid: `of-${id}-${account.id}` })
+  const show = (id: string) =>
+    laptop.save('documents', { id, title: id, content, sharingUuid: `of-${id}-${account.id}` })
+  // Their picture can come before and after them.
+  await show('first')
+  await laptop.window.quiet()
+  await laptop.save('images', image)
+  await show('second')
   const see = async (id: string) => {
     const path = `/api/images/sharing/of-${id}-${account.id}/lake`
     return (await backend.http().request('GET', path, { read: 'text' })).data
@@ -150,3 +154,56 @@ test.each(['a plain', 'an encrypted'])(
     expect(await laptop.get('documents', 'bills')).toMatchObject({ sharing: 'withdrawn' })
   },
 )
+
+test.each(['a plain', 'an encrypted'])(
+  'what one device withdraws stays private in %s vault when another publishes its folder, not knowing of it',
+  async kind => {
+    const laptop = await join()
+    if (kind === 'an encrypted') await laptop.enableEncryption()
+    const phone = await join()
+    const address = crypto.randomUUID()
+    await laptop.save('projects', { id: 'trips', name: 'Trips', type: 'folder', sharingUuid: null })
+    const diary = { id: 'diary', title: 'Diary', content: '<p>a</p>', projectId: 'trips', sharingUuid: address }
+    await laptop.save('documents', diary)
+    await expect.poll(async () => (await phone.get('documents', 'diary'))?.['sharingUuid'], patiently).toBe(address)
+
+    phone.line.cut()
+    await laptop.save('documents', { id: 'diary', sharingUuid: null })
+    await laptop.synced()
+    await phone.save('projects', { id: 'trips', sharingUuid: crypto.randomUUID() })
+    await phone.window.quiet()
+    await phone.save('documents', { id: 'diary', content: '<p>b</p>' })
+    phone.line.mend()
+
+    const isPrivate = expect.objectContaining({
+      content: '<p>b</p>',
+      sharingUuid: null,
+      sharing: 'withdrawn',
+    }) as object
+    const diaries = async () => {
+      for (const device of devices) await device.synced()
+      return Promise.all(devices.map(device => device.get('documents', 'diary')))
+    }
+    await expect.poll(diaries, patiently).toEqual([isPrivate, isPrivate])
+  },
+)
+
+test('a copy that another program makes of a withdrawn page is as private', async () => {
+  const laptop = await join({ hasFolder: true })
+  await laptop.save('projects', { id: 'trips', name: 'Trips', type: 'folder', sharingUuid: crypto.randomUUID() })
+  await laptop.save('documents', { id: 'diary', title: 'Diary', content: '<p>Dear diary</p>', projectId: 'trips' })
+  await expect.poll(async () => (await laptop.get('documents', 'diary'))?.['sharingUuid'], patiently).toBeTruthy()
+  await laptop.save('documents', { id: 'diary', sharingUuid: null })
+  await expect.poll(() => laptop.files()['Trips/Diary.md'], patiently).toContain('Dear diary')
+
+  await laptop.writeFile('Trips/Diary copy.md', laptop.files()['Trips/Diary.md']!)
+  await laptop.writeFile('Trips/Rome.md', 'Rome')
+  const arePublic = async () => {
+    await laptop.window.quiet()
+    await laptop.synced()
+    return Object.fromEntries(
+      (await laptop.list('documents')).map(page => [page['title'], Boolean(page['sharingUuid'])]),
+    )
+  }
+  await expect.poll(arePublic, patiently).toEqual({ Diary: false, 'Diary copy': false, Rome: true })
+})

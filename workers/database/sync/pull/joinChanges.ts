@@ -5,6 +5,7 @@ import { joinContent } from '@/shared/pageHtml/merge/joinContent'
 import type { MergeOptions } from '@/shared/pageHtml/merge/mergeBlocks'
 import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
 import { plainWords } from '@/shared/pageHtml/plainWords'
+import { joinDecisions, withdrawn } from '@/shared/publication'
 import { joinHeaders } from '@/shared/vaultFolder'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import { joinTexts, joinValues } from './joinValues'
@@ -40,6 +41,7 @@ export function joinChanges(
     const [separator, join] = [joinedTexts[field], joins[field]]
     if (separator) joined[field] = joinTexts(first[field], second[field], separator)
     else if (join) joined[field] = join(base?.[field], first[field], second[field], options)
+    else if (field in withdrawn) Object.assign(joined, joinDecisions(first, second))
   }
   return { joined, hasSameWords }
 }
