@@ -1,4 +1,6 @@
-import type { FastifyInstance, FastifyReply } from 'fastify'
+import { setTimeout as wait } from 'node:timers/promises'
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import { largestUpload } from '@/shared/cloud/contract'
 import { Refusal } from './Refusal'
 
 const MEGABYTE = 1024 * 1024
@@ -9,6 +11,8 @@ const mostOfAccount = 256 * MEGABYTE
 const mostOfStrangers = 128 * MEGABYTE
 /** Milliseconds. A connection with something to send ends at the second look that finds nothing taken: after a minute. */
 const longestPause = 30_000
+/** Milliseconds. By then those who take nothing have been sent away. */
+const longestWait = 120_000
 
 const strangers = ''
 /** By account. */
@@ -20,13 +24,7 @@ let ofAccounts = 0
  * fill the memory that all share. Strangers take nothing away from accounts.
  */
 export function hold(userId: string, size: number): () => void {
-  const own = held.get(userId) ?? 0
-  const isStranger = userId === strangers
-  const isTooMuch = isStranger
-    ? own + size > mostOfStrangers
-    : own + size > mostOfAccount || ofAccounts + size > mostOfAccounts
-  // Even the largest answer is given to somebody who waits for no other.
-  if (isTooMuch && own > 0) throw new Refusal(503, 'too many answers are on their way')
+  if (isTooMuch(userId, size)) throw new Refusal(503, 'too many answers are on their way')
   add(size)
   return () => add(-size)
 
@@ -34,8 +32,25 @@ export function hold(userId: string, size: number): () => void {
     const sum = (held.get(userId) ?? 0) + bytes
     if (sum > 0) held.set(userId, sum)
     else held.delete(userId)
-    if (!isStranger) ofAccounts += bytes
+    if (userId !== strangers) ofAccounts += bytes
   }
+}
+
+function isTooMuch(userId: string, size: number): boolean {
+  const own = held.get(userId) ?? 0
+  // Even the largest answer is given to somebody who waits for no other.
+  if (own === 0) return false
+  if (userId === strangers) return own + size > mostOfStrangers
+  return own + size > mostOfAccount || ofAccounts + size > mostOfAccounts
+}
+
+/**
+ * For routes of pictures. A browser shows none that it was refused, and many visitors on slow lines may take the large
+ * ones of a page at the same time. So each waits until there is room, before its picture is read.
+ */
+export async function awaitRoom({ caller }: FastifyRequest, { raw }: FastifyReply): Promise<void> {
+  const end = Date.now() + longestWait
+  while (isTooMuch(caller?.userId ?? strangers, largestUpload) && !raw.destroyed && Date.now() < end) await wait(100)
 }
 
 /** Holds a part of an answer, or all of it, as its reader's. */

@@ -4,6 +4,7 @@ import { sharedPicturesPath } from '@/shared/cloud/contract'
 import { sharingLink } from '@/shared/cloud/sharing'
 import type { Backend } from '../Backend'
 import { forAnybody } from '../http/guardRoutes'
+import { awaitRoom } from '../http/heldAnswers'
 import { read, Refusal } from '../http/Refusal'
 import { sendPicture, withPicture } from '../outside/pictureRoutes'
 import { sendImage } from '../records/sendImage'
@@ -11,6 +12,7 @@ import type { Publication, SharedKind } from './Publications'
 import type { Attributes } from './publicElements'
 import { writeAttributes, type Reference } from './toPublicContent'
 
+const forPictures = { ...forAnybody, preHandler: awaitRoom }
 const addressShape = z.object({ sharingUuid: z.string(), id: z.string().default('') })
 
 /** Anybody who has the address of something published can read it, for as long as its record bears that address. */
@@ -59,14 +61,14 @@ export function sharingRoutes(backend: Backend): void {
     }
   })
 
-  server.get('/api/images/sharing/:sharingUuid/:id', forAnybody, ({ params }, reply) => {
+  server.get('/api/images/sharing/:sharingUuid/:id', forPictures, ({ params }, reply) => {
     const page = findPublished('documents', params)
     const { id } = read(addressShape, params)
     if (!publications.picturesOf(page).has(id)) throw new Refusal(404, 'not published')
     return sendImage(backend, page, id, reply)
   })
 
-  server.get(`${sharedPicturesPath}/:sharingUuid`, forAnybody, ({ params, query }, reply) => {
+  server.get(`${sharedPicturesPath}/:sharingUuid`, forPictures, ({ params, query }, reply) => {
     const page = findPublished('documents', params)
     const { url } = read(withPicture, query)
     if (!publications.picturesOf(page).has(writeAttributes({ src: url }))) throw new Refusal(404, 'not published')
