@@ -5,6 +5,7 @@ import { countShared, isSameTask, wordsOf, type Words } from './alignBlocks'
 import { htmlOf, isBlank, isContainer, isLine, partsOf, readElements, type PageNode } from './elements'
 import { holdsInOrder } from './holdsAdditions'
 import { withEachPictureOnce, withSamePictures } from './joinPictures'
+import { gatherCells } from './joinedCells'
 import { joinRuns } from './joinRuns'
 import { joinLines, withSameTasks } from './joinTasks'
 import { withEachTaskOnce } from './mergeContent'
@@ -74,6 +75,7 @@ export function joinNodes(ours: PageNode, theirs: PageNode): PageNode | null {
   if (ours.name === 'tr' && our.length === their.length)
     return { ...ours, children: our.map((cell, at) => joinCells(cell, their[at]!)) }
   const children = joinBlocks(our, their)
+  if (tables) return { ...ours, children: children.map(gatherCells) }
   const isList = (node: PageNode) => typeof node === 'object' && /^[uo]l$/.test(node.name)
   // An item is one line and the lists below it.
   return ours.name === 'li' && !children.every((child, at) => isList(child) === at > 0) ? null : { ...ours, children }

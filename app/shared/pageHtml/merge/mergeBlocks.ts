@@ -14,6 +14,7 @@ import {
   type PageNode,
 } from './elements'
 import { groupLines, type Group } from './groupLines'
+import { gatherCells } from './joinedCells'
 import { joinRuns } from './joinRuns'
 import { alignLines, followWords, isText, isWithinSame, type Match } from './matchLines'
 import { mergeDiagram } from './mergeDiagram'
@@ -156,13 +157,13 @@ export function mergeElement(
       children: readElements(mergeLines(base.children, ours.children, theirs.children, options.onSameWords)),
     }
   }
-  const [former, our, their] = ((base.name === 'table' && settleColumns([base, ours, theirs])) || all).map(
-    element => element.children,
-  ) as [Blocks, Blocks, Blocks]
+  const tables = base.name === 'table' && settleColumns([base, ours, theirs])
+  const [former, our, their] = (tables || all).map(element => element.children) as [Blocks, Blocks, Blocks]
   const hasSameCells = base.name === 'tr' && former.length === our.length && former.length === their.length
   const children = hasSameCells
     ? former.flatMap((cell, at) => mergeBlock(cell, our[at]!, their[at]!, options))
     : mergeBlocks(former, our, their, options)
+  if (tables) return { name, attributes, children: children.map(gatherCells) }
   return isContainer(base) || children.length <= 1 ? { name, attributes, children } : null
 }
 

@@ -1,5 +1,6 @@
 import { alignBlocks } from './alignBlocks'
 import { htmlOf, isBlank, type PageElement } from './elements'
+import { coveredCell, isCovered, isSingle, readSpan, spreadCells } from './joinedCells'
 
 /** Base, ours and theirs, or anything that there is of each. */
 type Sides<Value> = readonly [base: Value, ours: Value, theirs: Value]
@@ -18,9 +19,8 @@ const mostComparisons = 5_000_000
 
 /**
  * Gives the three states of a table the same columns, so that its rows can be joined cell by cell. One that only one side
- * has added is empty in the others. One that a side has removed is gone, unless the other has written in it.
- *
- * Null for tables with joined cells, whose columns cannot be told by counting.
+ * has added is empty in the others. One that a side has removed is gone, unless the other has written in it. Joined cells
+ * are spread over their places, and `gatherCells` joins them again.
  */
 export function settleColumns(
   tables: Sides<PageElement>,
@@ -42,17 +42,11 @@ function readGrid(table: PageElement): Grid | null {
   const [body, ...others] = table.children
   if (typeof body !== 'object' || body.name !== 'tbody' || others.length > 0) return null
   const rows = body.children.filter(row => typeof row === 'object')
-  const cells = rows.flatMap(row => row.children)
-  const isPlain = cells.every(
-    cell =>
-      typeof cell === 'object' && /^t[dh]$/.test(cell.name) && !isJoined(cell, 'colspan') && !isJoined(cell, 'rowspan'),
-  )
-  if (!isPlain || rows.length < body.children.length) return null
-  return { table, rows, width: Math.max(0, ...rows.map(row => row.children.length)) }
-}
-
-function isJoined({ attributes }: PageElement, span: string): boolean {
-  return (attributes.get(span) ?? '"1"') !== '"1"'
+  const spread = rows.length === body.children.length ? spreadCells(rows) : null
+  if (!spread) return null
+  const isPlain = spread.every((row, at) => row === rows[at])
+  const plain = isPlain ? table : { ...table, children: [{ ...body, children: spread }] }
+  return { table: plain, rows: spread, width: Math.max(0, ...spread.map(row => row.children.length)) }
 }
 
 function cellAt(row: PageElement | undefined, column: number | undefined): PageElement | undefined {
@@ -67,10 +61,18 @@ function listTexts({ rows }: Grid, column: number): string[] {
   })
 }
 
+/** Without the cells that several columns share: the heading is the first that a column has for itself. */
+function listOwnTexts(grid: Grid, column: number): string[] {
+  return listTexts(grid, column).filter((_text, at) => {
+    const cell = cellAt(grid.rows[at], column)
+    return !cell || (!isCovered(cell, '"left"') && readSpan(cell, 'colspan') === 1)
+  })
+}
+
 /** For each column of the former table the one that it is now. They keep their order. */
 function alignColumns(base: Grid, side: Grid): (number | undefined)[] {
   const [former, present] = [base, side].map(grid =>
-    Array.from({ length: grid.width }, (_column, at) => listTexts(grid, at)),
+    Array.from({ length: grid.width }, (_column, at) => listOwnTexts(grid, at)),
   ) as [string[][], string[][]]
   const versions: (number | undefined)[] = former.map(() => undefined)
   const isSame = (at: number, next: number) => former[at]!.join('\n') === present[next]!.join('\n')
@@ -181,6 +183,11 @@ function writeGrid(grids: Sides<Grid>, side: 0 | 1 | 2, columns: readonly Column
       const former = formerRows ? cellAt(formerRows.get(at), column[0]) : undefined
       return cellAt(row, column[side]) ?? former ?? emptyCell(isHeading ? 'th' : 'td', grids, column)
     })
+    // A column that was added within a joined cell becomes a part of it.
+    for (let place = children.length - 2; place > 0; place--) {
+      const isNew = !cellAt(row, columns[place]![side]) && isBlank(children[place]!)
+      if (isNew && isCovered(children[place + 1], '"left"')) children[place] = coveredCell(children[place]!, '"left"')
+    }
     return { ...row, children }
   })
   return { ...table, children: [{ ...(table.children[0] as PageElement), children: written }] }
@@ -189,7 +196,8 @@ function writeGrid(grids: Sides<Grid>, side: 0 | 1 | 2, columns: readonly Column
 /** As wide as the others of its column, and aligned like them. */
 function emptyCell(name: string, grids: Sides<Grid>, column: Column): PageElement {
   const side = column.findLastIndex(at => at !== undefined)
-  const model = cellAt(grids[side]!.rows.at(-1), column[side])
+  const cells = grids[side]!.rows.map(row => cellAt(row, column[side]))
+  const model = cells.findLast(cell => cell && isSingle(cell))
   return {
     name,
     attributes: model?.attributes ?? new Map(),
