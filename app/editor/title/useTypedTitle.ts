@@ -8,10 +8,10 @@ const LONGEST_WAIT = 1250
 const LEFT_ALONE = 10_000
 
 interface TypedTitle {
-  pageId(): string | undefined
+  pageId: () => string | undefined
   /** Empty if there are only blanks. */
-  title(): string
-  save(): void
+  title: () => string
+  save: () => void
 }
 
 /**
