@@ -3,6 +3,7 @@ import type { AppServices } from '@/services'
 import { SidebarEntityType, TabType, ViewType } from '@/shared/constants'
 import type { Folder, View } from '@/shared/records'
 import { ProjectIcon, ViewIcon } from '@/entities/icons'
+import { useDocumentStore } from '@/store'
 import { windowPlaces } from '@/ui/namedScreens'
 
 interface SidebarPlace {
@@ -66,7 +67,9 @@ export class SidebarUtils {
     return entity.type !== ViewType.ARCHIVE && !this.services.entities.view.editingView(entity.id)
   }
 
+  /** Undefined until all pages are here. */
   sidebarCount(entity: SidebarEntity): number | undefined {
+    if (!useDocumentStore().isLoaded) return undefined
     const { view, project } = this.services.entities
     return isView(entity) ? view.getSidebarCount(entity.id) : project.getSidebarCount(entity.id)
   }

@@ -117,11 +117,10 @@ export class ViewEntityService extends EntityController<View> {
     return this.context.utils.page.filterPages(allOf(...rules), pages)
   }
 
-  /** Days have their own place in the sidebar, so All Pages doesn't count them. Nothing while the number is not known. */
-  getSidebarCount(id: string): number | undefined {
+  /** Days have their own place in the sidebar, so All Pages doesn't count them. */
+  getSidebarCount(id: string): number {
     const view = this.getViewById(id)
     if (!view?.definition) return 0
-    if (!this.context.utils.page.isKnownWhichPass(view.definition)) return undefined
     const definition = cloneDeep(view.definition)
     const group = definition[0] as ViewRuleGroup | undefined
     if (view.type === ViewType.ALL_PAGES) {

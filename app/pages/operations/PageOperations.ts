@@ -235,11 +235,6 @@ export class PageOperations {
     })
   }
 
-  /** Labels and tasks are read from the texts, which arrive last. Before that, nobody knows which pages have them. */
-  isKnownWhichPass(definition: ViewDefinition | null | undefined): boolean {
-    return useDocumentStore().isRead || !asksForContent(definition)
-  }
-
   private freshPage(content: string) {
     const now = new Date().toISOString()
     return { id: crypto.randomUUID(), content, status: 'new' as const, createdAt: now, updatedAt: now }

@@ -19,7 +19,7 @@ export function useSidebarCounts() {
 
   const documents = useDocumentStore()
   watch(
-    [() => documents.list, () => documents.isRead, () => useFolderStore().list, () => sidebar.sidebarEntities],
+    [() => documents.list, () => documents.isLoaded, () => useFolderStore().list, () => sidebar.sidebarEntities],
     () => countSoon(),
   )
   onBeforeUnmount(() => countSoon.cancel())
