@@ -14,8 +14,10 @@ const READ_AT_ONCE = 50
 /** As many as the window can take in at once without a noticeable pause. */
 const HEADS_AT_ONCE = 500
 const PAUSE_AFTER_FAILURE = 3000
-/** Milliseconds. After a failure no answer comes, and the search goes on with what it knows. */
-const LONGEST_NAMING = 10_000
+/** Milliseconds. After a failure no answer comes, and the names are told once more. */
+const LONGEST_NAMING = 90_000
+/** Milliseconds. Then a search goes on with the names that it knows. */
+const LONGEST_WAIT = 10_000
 
 /** With its text, or with what was found in that. */
 type ListedPage = Document<StoredDateObject>
@@ -33,7 +35,7 @@ type ListedPage = Document<StoredDateObject>
 export function createPageLoading(services: AppServices, { pages, maps }: PageTables) {
   let latestLoad = 0
   /** Settles when the search knows the names of all pages that were stored when this was asked. */
-  let naming: Promise<unknown> | null = null
+  let naming: Promise<boolean> | null = null
   /** Pages that were deleted since the vault was opened. A batch that was read before that must not bring them back. */
   const deletedIds = new Set<string>()
   /** Of these, the pages that are still shown, until their readers leave them. */
@@ -204,10 +206,15 @@ export function createPageLoading(services: AppServices, { pages, maps }: PageTa
     const vaultId = useKnownVaults().activeVaultId
     if (!vaultId) return false
     const { database } = services.workers
-    const asked = (naming ??= database.request(DatabaseOperation.TELL_NAMES, 'documents', vaultId, {}, LONGEST_NAMING))
-    const isDone = await asked.catch((error: unknown) => console.error('The search may not know all pages', error))
-    if (!isDone && naming === asked) naming = null
-    return Boolean(isDone)
+    const asked: Promise<boolean> = (naming ??= database
+      .request(DatabaseOperation.TELL_NAMES, 'documents', vaultId, {}, LONGEST_NAMING)
+      .catch((error: unknown) => console.error('The search may not know all pages', error))
+      .then(isDone => {
+        if (!isDone && naming === asked) naming = null
+        return Boolean(isDone)
+      }))
+    // A slow machine goes on with the same names. Told anew each time, they would never all arrive.
+    return Promise.race([asked, new Promise<false>(resolve => setTimeout(() => resolve(false), LONGEST_WAIT))])
   }
 
   /**
