@@ -37,8 +37,11 @@ const click = (page: Page, text: string) => page.locator(`button::-p-text("${tex
 const sees = (page: Page, text: string) => page.waitForSelector(`::-p-text("${text}")`)
 const showsImage = (page: Page, width = 77) =>
   page.waitForFunction(width => [...document.images].some(image => image.naturalWidth === width), {}, width)
+/** What others write is in the file only when they pause. */
 const fileHolds = (text: string) =>
-  eventually(async () => expect(await readFile(join(application.folder, 'Notes', 'Apollo.md'), 'utf8')).toContain(text))
+  expect
+    .poll(() => readFile(join(application.folder, 'Notes', 'Apollo.md'), 'utf8'), { timeout: 30_000 })
+    .toContain(text)
 const newVisitor = async () => (await browser.createBrowserContext()).newPage()
 
 /** How many sheets of paper a text needs with 300 more lines. */

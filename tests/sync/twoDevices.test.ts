@@ -136,6 +136,7 @@ test('once a newer version has synced the account, older ones stop at once and k
   const desktop = await Device.join(backend, account, { version: '2.0.0' })
   devices = [laptop, desktop]
   await expect.poll(() => laptop.window.sentTo('appEvents redirect'), patiently).toEqual([{ route: '/upgrade' }])
+  await expect.poll(() => desktop.get('documents', 'plan'), patiently).toBeDefined()
   await desktop.save('documents', { id: 'plan', yamlHeader: 'of a new kind' })
   await desktop.synced()
 
@@ -442,13 +443,13 @@ test.each([
   async ({ status }) => {
     const { laptop, phone } = await start()
     vi.spyOn(console, 'error').mockReturnValue()
-    const long = 'word '.repeat(300_000)
+    const long = 'word '.repeat(75_000)
     phone.line.cut()
     await phone.save('documents', page('a long one', { content: `<p>${long}</p>` }))
     await phone.save('images', { id: 'photo', name: 'tram', ext: 'png', entityId: 'plan', data: btoa(long) })
     for (let count = 10; count < 40; count++)
-      await phone.save('documents', page(`page ${count}`, { content: `<p>${long.slice(0, 100_000)}</p>` }))
-    phone.line.fault = ({ body }) => (body.length > 2 ** 20 ? { status } : undefined)
+      await phone.save('documents', page(`page ${count}`, { content: `<p>${long.slice(0, 25_000)}</p>` }))
+    phone.line.fault = ({ body }) => (body.length > 2 ** 18 ? { status } : undefined)
     phone.line.mend()
 
     await expect.poll(async () => (await laptop.list('documents')).length, patiently).toBe(31)

@@ -5,12 +5,13 @@ beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 /** Saves the page at these seconds. Answers when its file was written. */
-async function write(saves: number[]): Promise<number[]> {
+async function write(saves: number[], isFromOthers = false): Promise<number[]> {
   const pace = new WritePace()
+  if (isFromOthers) pace.setFree(true)
   const written: number[] = []
   for (let second = 0; second < 30; second++) {
     const note = () => written.push(second)
-    if (saves.includes(second) && !pace.holds('vault/page', note)) note()
+    if (saves.includes(second) && !pace.holds('vault/page', note, isFromOthers)) note()
     await vi.advanceTimersByTimeAsync(1000)
   }
   return written
@@ -21,6 +22,8 @@ test('a file is written at the first change, at a pause, and now and then when t
   expect(await write([0, 20])).toEqual([0, 20])
   const always = Array.from({ length: 24 }, (_, second) => second)
   expect((await write(always)).length).toBeLessThan(6)
+  // Nobody looks at the window in which these arrive.
+  expect((await write(always, true)).length).toBeLessThan(3)
 })
 
 test('it is written at once when the page is closed or nobody writes here any more', async () => {

@@ -2,7 +2,11 @@
 const QUIET = 3000
 /** Milliseconds. Whoever writes without a pause finds the page in its file after so long. */
 const LONGEST_WAIT = 8000
-/** Milliseconds. While somebody writes on another device, the other program brings the file from there. */
+/**
+ * Milliseconds. While somebody writes on another device, the other program brings the file from there. It has time for that
+ * until this one is written here.
+ */
+const QUIET_OF_OTHERS = 10_000
 const LONGEST_OF_OTHERS = 60_000
 
 interface Waiting {
@@ -26,14 +30,15 @@ export class WritePace {
   holds(key: string, write: () => void, isFromOthers = false): boolean {
     const now = Date.now()
     const former = this.waiting.get(key)
-    if (this.isFree || (!former && now - (this.written.get(key) ?? -Infinity) > LONGEST_WAIT)) {
+    const isFree = this.isFree && !isFromOthers
+    if (isFree || (!former && now - (this.written.get(key) ?? -Infinity) > LONGEST_WAIT)) {
       this.written.set(key, now)
       return false
     }
     clearTimeout(former?.timer)
     const since = former?.since ?? now
-    const longest = isFromOthers ? LONGEST_OF_OTHERS : LONGEST_WAIT
-    const timer = setTimeout(() => this.release(key), Math.min(QUIET, since + longest - now))
+    const [quiet, longest] = isFromOthers ? [QUIET_OF_OTHERS, LONGEST_OF_OTHERS] : [QUIET, LONGEST_WAIT]
+    const timer = setTimeout(() => this.release(key), Math.min(quiet, since + longest - now))
     this.waiting.set(key, { since, timer, write, listeners: former?.listeners ?? [] })
     return true
   }
@@ -44,6 +49,7 @@ export class WritePace {
 
   /** Resolves when it is no longer held back. */
   async released(key: string): Promise<void> {
+    if (this.isFree) this.release(key)
     const waiting = this.waiting.get(key)
     if (waiting) await new Promise<void>(resolve => waiting.listeners.push(resolve))
   }
@@ -56,7 +62,10 @@ export class WritePace {
     }
   }
 
-  /** While nobody writes here, since the window is closed or has lost the focus, each file is written at once. */
+  /**
+   * While nobody writes here, since the window is closed or has lost the focus, each file is written at once. What somebody
+   * writes on another device waits all the same.
+   */
   setFree(isFree: boolean): void {
     this.isFree = isFree
     if (isFree) for (const key of [...this.waiting.keys()]) this.release(key)
