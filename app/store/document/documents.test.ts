@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { TabType } from '@/shared/constants'
 import { findInPage } from '@/shared/pageHtml/findInPage'
+import type { StoredDocument } from '@/shared/records'
 import { FLUSH_EDITORS, useDocumentStore, useLabelStore, useTasksStore, useVaultStore } from '@/store'
 import { openTestWindow } from '../testing/openTestWindow'
 
@@ -487,6 +488,19 @@ test('a label that is renamed during an import gets its new name also in the pag
   vaults.setVaultStatus({ vaultId: 'home', isImporting: false })
   await renamed
   expect(['first', 'last'].map(id => documents.byId(id)?.content)).toEqual(['<p>#new</p>', '<p>#new</p>'])
+})
+
+test('a link by a path leads to the page that lay there, until another lies there', async () => {
+  const link = storedPage('log', { filepath: '/v/Log.md', content: '<p><a href="Old.md">old</a></p>' })
+  const { documents } = await openHome(storedPage('plan', { filepath: '/v/New.md' }), link)
+  documents.setFormerPaths({ vaultId: 'home', paths: [{ id: 'plan', filepath: '/v/Old.md' }] })
+  const found = () => [
+    documents.byAddress('Old.md', documents.byId('log'))?.id,
+    documents.backlinks('plan').map(({ id }) => id),
+  ]
+  expect(found()).toEqual(['plan', ['log']])
+  documents.indexedDBUpdate(storedPage('other', { filepath: '/v/Old.md' }) as StoredDocument)
+  expect(found()).toEqual(['other', []])
 })
 
 test('the copy of a page that somebody has withdrawn is as private as that', async () => {
