@@ -63,6 +63,16 @@ const contents: Content[] = [
     shown: '<p><a href="Work/Plan.md#My%20goals">the &lt;goals&gt;</a></p>',
   },
   {
+    name: 'two links that touch each other',
+    html: '<p><inline-document-link id="page-plan" title="Plan"></inline-document-link><inline-document-link id="page-plan" title="Plan"></inline-document-link></p>',
+    shown: '<p><a href="Work/Plan.md">Plan</a><a href="Work/Plan.md" title=" ">Plan</a></p>',
+  },
+  {
+    name: 'an ordinary link to a page',
+    html: `<p>${link} href="Work/Plan.md">a</a></p>`,
+    shown: '<p><a href="Work/Plan.md" title="Work/Plan.md">a</a></p>',
+  },
+  {
     name: 'a page that is shown',
     html: '<p><inline-document-link id="page-plan" preview="true" title="Plan"></inline-document-link></p>',
     shown: '<p><a href="Work/Plan.md" title="preview:velnor/embed">Plan</a></p>',

@@ -5,7 +5,7 @@ import type { ConversionContext } from '../ConversionContext'
 import { toFileForms, toPageForms } from '../htmlForms'
 import { createNode, createParagraph } from '../pageNodes'
 import { readMarkup } from '../readMarkup'
-import { embedTitle, withoutNames } from '../writer/writeHtmlTable'
+import { embedTitle, linkOf, withLink, withoutNames } from '../writer/writeHtmlTable'
 import { readImage } from './inline/readImage'
 import type { InlineReading } from './inline/readInline'
 import { readIssueAddress, readPageAddress } from './inline/readMention'
@@ -19,12 +19,13 @@ import { createDiagram } from './readFence'
  */
 export function readHtmlTable(line: string, at: number, { context, isOutline }: InlineReading): ReadBlocks | null {
   if (!line.startsWith('<table><tbody>') || !line.endsWith('</table>')) return null
-  // Former versions had the elements of pages in their files.
+  // Former versions had the elements of pages in their files, where a link to a file was no mention.
+  const isFormer = line.includes('<a target=')
   const written = toFileForms(withoutNames(line))
   const page = readPageHtml(toPageForms(written), pageSchema(), readMarkup)
   if (toFileForms(writePageHtml(page).replaceAll('\n', '&#10;')) !== written) return null
   const table = page.child(0)
-  return { blocks: isOutline ? [table] : [findMentioned(table, context)], end: at + 1 }
+  return { blocks: isOutline || isFormer ? [table] : [findMentioned(table, context)], end: at + 1 }
 }
 
 /** Finds the pictures, pages and issues that the table names by their address. */
@@ -52,14 +53,16 @@ function findMentioned(node: Node, context: ConversionContext): Node {
 
 /** A link whose text has several parts, a bold word for example, stays as it is: a mention has a name only. */
 function readLink(text: Node, beside: readonly (Node | null)[], context: ConversionContext): Node {
-  const link = text.marks.find(({ type }) => type.name === 'link')
+  const link = linkOf(text)
+  if (link && link.attrs.title === link.attrs.href) return withLink(text, { title: null })
   if (!link || beside.some(node => node && link.isInSet(node.marks))) return text
   return readMention(link, text.text!, context)?.mark(link.removeFromSet(text.marks)) ?? text
 }
 
 function readMention({ attrs }: Mark, name: string, context: ConversionContext): Node | null {
-  const { href, title } = attrs as Record<string, string | null>
-  if (title && title !== embedTitle) return readIssueAddress(String(href), name, title)
-  const page = readPageAddress(String(href), name, context)
+  const href = String(attrs.href)
+  const title = (attrs.title as string | null)?.trimEnd()
+  if (title && title !== embedTitle) return readIssueAddress(href, name, title)
+  const page = readPageAddress(href, name, context)
   return page && createNode(page.type.name, { ...page.attrs, preview: title ? true : null })
 }

@@ -1,4 +1,4 @@
-import { Fragment, type Node } from '@tiptap/pm/model'
+import { Fragment, type Attrs, type Mark, type Node } from '@tiptap/pm/model'
 import { EntityType } from '@/shared/constants'
 import { escapeText } from '@/shared/pageHtml/escapeHtml'
 import { plainWords } from '@/shared/pageHtml/plainWords'
@@ -12,7 +12,8 @@ import { writeStoredElement } from './writeStoredElement'
 
 /**
  * Writes a table on one line of HTML that other programs understand: pictures and pages are named by their address, as
- * in markdown. What has no address keeps its element, with its name for people to read. `readHtmlTable` is its reverse.
+ * in markdown. What has no address keeps its element, with its name for people to read. An ordinary link to a file has
+ * its address as its title, too, since it is no mention of the page. `readHtmlTable` is its reverse.
  */
 export function writeHtmlTable(table: Node, context: ConversionContext): string {
   return nameElements(toFileForms(writeStoredElement(toPlainNode(table, context))), context)
@@ -33,11 +34,19 @@ export function withoutNames(html: string): string {
 }
 
 function toPlainNode(node: Node, context: ConversionContext): Node {
-  if (!node.isLeaf) return node.copy(Fragment.fromArray(node.children.map(child => toPlainNode(child, context))))
+  if (!node.isLeaf) {
+    const written: Node[] = []
+    for (const child of node.children) {
+      const plain = toPlainNode(child, context)
+      written.push(child.isText ? plain : apartFrom(written.at(-1), plain))
+    }
+    return node.copy(Fragment.fromArray(written))
+  }
   switch (node.type.name) {
     case 'text': {
-      const link = node.marks.find(({ type, attrs }) => type.name === 'link' && attrs.reference)
-      return link ? node.mark(createMark('link', { ...link.attrs, reference: null }).addToSet(node.marks)) : node
+      const { href, title } = (linkOf(node)?.attrs ?? {}) as Record<string, string | null>
+      const isFile = !title && /^(?![a-z][\w+.-]*:)[^#]/i.test(href ?? '')
+      return withLink(node, { reference: null, ...(isFile && { title: href }) })
     }
     case 'image':
     case 'imageComponent': {
@@ -53,6 +62,21 @@ function toPlainNode(node: Node, context: ConversionContext): Node {
     default:
       return toLink(node, context) ?? node
   }
+}
+
+/** Two mentions of one page that touch each other would be read as one link. A blank in the title tells them apart. */
+function apartFrom(before: Node | undefined, node: Node): Node {
+  const link = linkOf(node)
+  return link?.isInSet(before?.marks ?? []) ? withLink(node, { title: `${String(link.attrs.title ?? '')} ` }) : node
+}
+
+export function linkOf({ marks }: Node): Mark | undefined {
+  return marks.find(({ type }) => type.name === 'link')
+}
+
+export function withLink(node: Node, changes: Attrs): Node {
+  const link = linkOf(node)
+  return link ? node.mark(createMark('link', { ...link.attrs, ...changes }).addToSet(node.marks)) : node
 }
 
 function toLink(node: Node, context: ConversionContext): Node | null {
