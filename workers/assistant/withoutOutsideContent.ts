@@ -83,7 +83,7 @@ function withoutPictures(text: string, addresses: Addresses, isInLink: boolean):
   for (const { from, to, src, href } of findPictures(text, addresses)) {
     const picture = text.slice(from, to)
     html += escapeText(withoutOpenings(text.slice(end, from)))
-    if (!isOutside(src)) html += escapeText(/https?:/i.test(picture) ? withoutOpenings(picture) : picture)
+    if (!isOutside(src)) html += escapeText(mayNameOutside(picture) ? withoutOpenings(picture) : picture)
     else if (isInLink) html += escapeText(withoutOpenings(src))
     else html += [src, href ?? ''].filter(isOutside).map(linkTo).join(' ')
     end = to
@@ -111,7 +111,7 @@ function withoutDefinitions(html: string): string {
 function withLink(element: string, attributes: string): string {
   const address = decodeHTML(readAttribute(attributes, 'src') ?? '')
   if (isOutside(address)) return `<p>${linkTo(address)}</p>`
-  return /https?:/i.test(attributes) ? element.replace(/ (?:alt|title)="[^"]*"/g, '') : element
+  return mayNameOutside(attributes) ? element.replace(/ (?:alt|title)="[^"]*"/g, '') : element
 }
 
 function linkTo(found: string): string {
@@ -119,8 +119,13 @@ function linkTo(found: string): string {
   return `<a href="${escapeAttribute(address)}">${escapeText(address)}</a>`
 }
 
+/** A browser passes over blanks in an address, and takes `//a.org` for one on the web. */
 function isOutside(address: string): boolean {
-  return /^https?:/i.test(address)
+  return /^(?:https?:|[\\/]{2})/i.test(address.replace(/[\s\p{Cc}]+/gu, ''))
+}
+
+function mayNameOutside(text: string): boolean {
+  return /https?:|[\\/]\s*[\\/]/i.test(text)
 }
 
 function paragraphsOf(html: string): string[] {
