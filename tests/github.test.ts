@@ -137,10 +137,10 @@ test('it becomes a page, in which pasted addresses become mentions', async () =>
   await paste(
     'See https://github.com/acme/app/issues/1, https://elsewhere.example/a/b/issues/1 and https://github.com/acme/app/issues/99. More:',
   )
-  await sees('Could not load issue')
   await page.locator(`.mention-line::-p-text("${issue.title}")`).hover()
   await page.waitForSelector('.mention-card::-p-text(speed)')
-  expect(await page.$$('.github-editor-component')).toHaveLength(1)
+  // Another account may see what this one does not find, so that stays a mention as well.
+  await page.waitForSelector('.github-editor-component .address:not(:has(svg))::-p-text(issues/99)')
 
   await page.mouse.move(0, 0)
   await page.keyboard.type(' /github')

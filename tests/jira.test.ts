@@ -241,6 +241,21 @@ test('an issue that was moved keeps its page, and one that was deleted leaves th
   jira.issues.delete('MARS-4')
 })
 
+test('mentions outlast that their project and their site are renamed', async () => {
+  jira.siteUrl = 'https://moon.example.net'
+  jira.renameProject('MOON', 'LUNA')
+  for (const key of ['LUNA-2', 'LUNA-3']) jira.change(key, {})
+  await openTab()
+  await refresh()
+  await sees('LUNA-2')
+  await page.reload()
+  await page.locator('[role="tree"] ::-p-text(Pack oxygen)').click()
+  await sees('LUNA-2', '.mention-line')
+  expect(await page.$$('.mention-line')).toHaveLength(3)
+  Object.assign(jira, { siteUrl: '' })
+  jira.renameProject('LUNA', 'MOON')
+})
+
 test('beside a page, an issue is dragged into its text, and shows in its open panel', async () => {
   await page.locator('[role="tree"] ::-p-text(Pack oxygen)').click()
   await page.waitForSelector('.clip-chip')

@@ -196,7 +196,7 @@ test('a search does not narrow the list under the editor, and is there again aft
   await lists('ENG-1')
 })
 
-test('pasted addresses become mentions, and one that Linear does not know a link', async () => {
+test('pasted addresses become mentions, also one that Linear does not know', async () => {
   await page.locator('.linear-issue .issue-page-trigger').click()
   await page.waitForSelector('.clip-chip::-p-text(ENG-1)')
   await page.locator('.ProseMirror').click()
@@ -211,7 +211,7 @@ test('pasted addresses become mentions, and one that Linear does not know a link
     `See ${child.url as string} and https://linear.app/acme/issue/ENG-99/gone `,
   )
   await page.waitForSelector('.linear-editor-component ::-p-text(Guard the reader)')
-  await page.waitForSelector('.ProseMirror a[href$="ENG-99/gone"]')
+  await page.waitForSelector('.linear-editor-component ::-p-text(ENG-99 gone)')
 
   await page.keyboard.type(' /linear')
   await sees('Linear Issue')

@@ -32,7 +32,7 @@ const priorities = { '1': 'High', '3': 'Medium', '10000': 'Low' }
 const people = { ann: 'Ann Archer', bob: 'Bob Baker', cleo: 'Cleo Cook' }
 /** They have issues, and can be given none. */
 const former = { dora: 'Dora Dunn' }
-const projects = [
+const seededProjects = [
   { id: '10000', key: 'MOON', name: 'Moon landing' },
   { id: '10001', key: 'MARS', name: 'Mars rover' },
 ]
@@ -42,7 +42,6 @@ const refusal = (status: number, text: string): StandInAnswer => ({
   status,
   body: { errorMessages: [text], errors: {} },
 })
-const projectOf = (key: string) => projects.find(project => key.startsWith(`${project.key}-`))!
 const numberOf = (key: string) => Number(key.split('-')[1])
 const timeText = (time: number) => new Date(time).toISOString().replace('Z', '+0000')
 
@@ -53,6 +52,11 @@ export class JiraStandIn extends StandIn {
   refusesTransitions = false
   /** Those that the account reaches, in no order. Only the one called "site" has issues. */
   readonly sites: { id: string; url: string }[] = []
+  /** Where people find the site called "site". */
+  siteUrl = ''
+  private readonly projects = seededProjects.map(project => ({ ...project }))
+  /** The present keys of projects, by their former ones. */
+  private readonly renamed = new Map<string, string>()
   /** The keys of projects that are gone, or that the account may no longer see. */
   readonly closed = new Set<string>()
 
@@ -71,8 +75,20 @@ export class JiraStandIn extends StandIn {
       history: [],
       comments: [],
     }
-    const id = `${projectOf(key).id}${numberOf(key)}`
+    const id = `${this.projectOf(key).id}${numberOf(key)}`
     this.issues.set(key, { id, key, status: '1', updated: this.now - 3600_000, ...plain, ...fields })
+  }
+
+  /** Jira goes on to answer the former keys, also those of the issues. */
+  renameProject(formerKey: string, key: string): void {
+    this.projectOf(formerKey).key = key
+    this.renamed.set(formerKey, key)
+    this.renamed.delete(key)
+    for (const issue of [...this.issues.values()].filter(other => other.key.startsWith(`${formerKey}-`))) {
+      this.issues.delete(issue.key)
+      const next = `${key}-${numberOf(issue.key)}`
+      this.issues.set(next, Object.assign(issue, { key: next, formerKey: issue.key }))
+    }
   }
 
   /** To another project, where it keeps its id. */
@@ -107,7 +123,8 @@ export class JiraStandIn extends StandIn {
     const { path, headers } = request
     if (path.startsWith('/pictures/')) return picture(path)
     if (headers.authorization !== `Bearer ${this.accessToken}`) return refusal(401, 'Unauthorized')
-    if (path === '/oauth/token/accessible-resources') return { body: [...this.sites, { id: 'site', url: this.url }] }
+    if (path === '/oauth/token/accessible-resources')
+      return { body: [...this.sites, { id: 'site', url: this.siteUrl || this.url }] }
     if (path.endsWith('/attachment/content/8')) return { body: 'film', headers: { 'content-type': 'video/webm' } }
     if (/universal_avatar|attachment\/(?:content|thumbnail)/.test(path)) return picture(path)
     return this.answerSite(SITE_API.exec(path)?.[1]?.slice('/rest/api/3'.length) ?? '', request)
@@ -120,7 +137,7 @@ export class JiraStandIn extends StandIn {
     if (path === '/myself')
       return { body: { ...this.user('ann'), emailAddress: 'ann@example.org', timeZone: TIME_ZONE } }
     if (path === '/project/search') {
-      const open = projects.filter(({ key }) => !this.closed.has(key))
+      const open = this.projects.filter(({ key }) => !this.closed.has(key))
       if (open.length === 0) return refusal(404, 'No projects found.')
       return { body: { values: open.slice(Number(query.get('startAt'))) } }
     }
@@ -134,7 +151,7 @@ export class JiraStandIn extends StandIn {
       }
     }
     if (path.endsWith('/statuses')) {
-      const asked = projects.find(({ id }) => path.includes(`/${id}/`))
+      const asked = this.projects.find(({ id }) => path.includes(`/${id}/`))
       if (!asked || this.closed.has(asked.key)) return refusal(404, `No project could be found with id '${asked?.id}'.`)
       const type = { self: this.url, name: 'Task', subtask: false, statuses: Object.keys(statuses).map(statusOf) }
       return { body: ['1', '2'].map(id => ({ id, ...type })) }
@@ -210,7 +227,9 @@ export class JiraStandIn extends StandIn {
     }
     return [...this.issues.values()]
       .filter(
-        issue => issue.key.startsWith(`${project}-`) && (!category || statuses[issue.status].category === category),
+        issue =>
+          this.projectOf(issue.key) === this.projectOf(project ?? '') &&
+          (!category || statuses[issue.status].category === category),
       )
       .filter(issue => issue.updated >= since && numberOf(issue.key) < below && isOf(issue))
       .sort((a, b) => numberOf(b.key) - numberOf(a.key))
@@ -230,12 +249,13 @@ export class JiraStandIn extends StandIn {
     history,
     fields,
   }: SeededIssue) {
-    const project = projectOf(key)
-    const moved = formerKey && {
+    const project = this.projectOf(key)
+    const former = formerKey ? this.projectOf(formerKey) : project
+    const moved = former !== project && {
       id: 'moved',
       author: this.user('bob'),
       created: timeText(updated),
-      items: [{ field: 'project', from: projectOf(formerKey).id, to: project.id, toString: project.name }],
+      items: [{ field: 'project', from: former.id, to: project.id, toString: project.name }],
     }
     return {
       id,
@@ -270,6 +290,11 @@ export class JiraStandIn extends StandIn {
         ...fields,
       },
     }
+  }
+
+  private projectOf(issueKey: string) {
+    const [key = ''] = issueKey.split('-')
+    return this.projects.find(project => project.key === (this.renamed.get(key) ?? key))!
   }
 
   private user(accountId: string) {

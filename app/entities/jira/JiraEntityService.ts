@@ -21,17 +21,20 @@ export class JiraEntityService extends JiraAccountService {
 
   // Fetching
 
-  /** Answers null if Jira has no such issue, and undefined if Jira was not asked or gave no answer. */
+  /**
+   * Answers null if Jira has no such issue, and undefined if Jira was not asked or gave no answer. Jira also finds an
+   * issue by the former key of its project, which is not known here.
+   */
   async fetchIssue(
     project: ChosenJiraProject | undefined,
     key: string,
     skipIfKnown = true,
   ): Promise<JiraIssueRecord | null | undefined> {
     const integration = this.getIntegration()
-    if (!integration || !project || (skipIfKnown && this.getByKey(key))) return undefined
+    if (!integration || (skipIfKnown && this.getByKey(key))) return undefined
     const options = {
-      fetchUsers: !this.getUsers(project.id).some(({ isAssignable }) => isAssignable !== false),
-      fetchStatuses: this.getStatuses(project.id).length === 0,
+      fetchUsers: project && !this.getUsers(project.id).some(({ isAssignable }) => isAssignable !== false),
+      fetchStatuses: project && this.getStatuses(project.id).length === 0,
     }
     const answer = await this.context.serviceRegistry
       .invoke('integrations', 'jira integration get issue', { integration, project, key, options })

@@ -3,6 +3,7 @@ import {
   createId,
   createSiteId,
   enabledProjects,
+  isOfSite,
   JiraEntityType,
   loadsIdOf,
   parseId,
@@ -74,7 +75,7 @@ export class JiraRecordService {
   /** Whether an address can lead to the connected site. Old mentions have none. */
   isOnSite(address: string): boolean {
     const site = siteOf(this.getIntegration())
-    return !site || !address || address.startsWith(`${site.url}/`)
+    return !site || !address || isOfSite(address, site)
   }
 
   getStatusById(id: string): JiraStatusRecord | undefined {

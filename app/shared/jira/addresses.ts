@@ -23,11 +23,16 @@ export function jiraApiOf(config: Config): string {
 export const jiraIssueUrlPattern =
   /https?:\/\/[^\s/]+\/(?:(?:browse|issues|(?:jira|projects|servicedesk)\/[^\s?#]*)\/|[^\s?]*\?\S*?\bselectedIssue=)([A-Z][A-Z\d_]*-\d+)(?![\w-])(?:[?&#](?:[^\s()]|\((?:[^\s()]|\([^\s()]*\))*\))*)?/
 
+/** Also by an address that the site had before it was renamed. */
+export function isOfSite(address: string, { url, formerUrls = [] }: Omit<JiraSite, 'id'>): boolean {
+  return [url, ...formerUrls].some(known => address.startsWith(`${known}/`))
+}
+
 const attachmentPath = /\/(?:attachment\/(?:content|thumbnail)|secure\/(?:attachment|thumbnail))\/(\d+)(?![^/?#])/
 
 /** The id of the attachment of the site to which an address leads, in any of the forms that Jira or we have written. */
-export function attachmentIdOf(address: string, site: Pick<JiraSite, 'id' | 'url'> | undefined): string | undefined {
+export function attachmentIdOf(address: string, site: JiraSite | undefined): string | undefined {
   if (!site) return undefined
-  const isOfSite = address.startsWith(`${site.url}/`) || address.includes(`/ex/jira/${site.id}/rest/api/`)
-  return isOfSite ? attachmentPath.exec(address)?.[1] : undefined
+  const isThere = isOfSite(address, site) || address.includes(`/ex/jira/${site.id}/rest/api/`)
+  return isThere ? attachmentPath.exec(address)?.[1] : undefined
 }

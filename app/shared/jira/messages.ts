@@ -13,6 +13,7 @@ import type {
   JiraPriority,
   JiraProject,
   JiraSearchPage,
+  JiraSite,
   JiraUser,
   RemoteJiraIssue,
 } from './remote'
@@ -42,6 +43,8 @@ export interface JiraSiteRequests {
   'jira integration get statuses': Asking<{ project: string }, { values: JiraStatus[] }>
   'jira integration get priorities': Asking<object, JiraPriority[]>
   'jira integration get myself': Asking<object, JiraUser>
+  /** All that the account can reach. */
+  'jira integration get sites': Asking<object, JiraSite[]>
   'jira integration get users': Asking<{ project: string }, JiraUser[]>
   'jira integration get comments': Asking<
     { issueId: string; startAt: number; maxResults: number },
@@ -77,7 +80,8 @@ export interface JiraIssueChange extends WithIntegration {
 }
 
 export interface JiraIssueRequest extends WithIntegration {
-  project: ChosenJiraProject
+  /** Absent for one that is not known here, as for the key that a project had before. */
+  project?: ChosenJiraProject
   key: string
   options?: { fetchUsers?: boolean; fetchStatuses?: boolean }
 }
@@ -101,4 +105,6 @@ export const JIRA_EDIT_REFUSED = 'jira-edit-refused'
 export interface JiraRefusedEdit {
   key: string
   reason: string
+  /** Jira has not answered, and may still take the edit. */
+  isOpen?: boolean
 }

@@ -1,4 +1,4 @@
-import { sortBy } from 'lodash-es'
+import { sortBy, union, without } from 'lodash-es'
 import type { ChosenJiraProject, JiraCredentials, JiraIntegrationRecord } from './records'
 import type { JiraSite } from './remote'
 
@@ -22,7 +22,13 @@ export function siteOf(integration: Read): JiraSite | undefined {
 /** An account can reach several sites, which Jira names in no order. The one that is connected stays the first. */
 export function withSiteFirst(record: JiraIntegrationRecord, site: JiraSite | undefined): JiraIntegrationRecord {
   const clouds = sortBy(record.data?.clouds, ({ id }) => id !== site?.id)
+  if (site && clouds[0]?.id === site.id) clouds[0] = { ...clouds[0], ...formerUrlsOf(site, clouds[0].url) }
   return { ...record, data: { ...record.data, clouds, cloudUrl: clouds[0]?.url } }
+}
+
+function formerUrlsOf({ formerUrls, url }: JiraSite, present: string): Pick<JiraSite, 'formerUrls'> {
+  const former = without(union(formerUrls, [url]), present)
+  return former.length > 0 ? { formerUrls: former } : {}
 }
 
 export function enabledProjects(integration: Read): ChosenJiraProject[] {

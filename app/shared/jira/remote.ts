@@ -11,6 +11,8 @@ export interface JiraUser {
 export interface JiraSite {
   id: string
   url: string
+  /** Ours: the addresses that it had before it was renamed. Pages still lead to them. */
+  formerUrls?: string[]
 }
 
 export interface JiraProject {

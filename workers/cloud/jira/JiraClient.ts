@@ -10,6 +10,7 @@ import {
   type JiraPriority,
   type JiraProject,
   type JiraSearchPage,
+  type JiraSite,
   type JiraStatus,
   type JiraUser,
   type RemoteJiraIssue,
@@ -110,6 +111,10 @@ export class JiraClient {
 
   getMyself(): Promise<JiraUser> {
     return this.send('/myself')
+  }
+
+  getSites(): Promise<JiraSite[]> {
+    return this.transport.json(this.token, '/oauth/token/accessible-resources')
   }
 
   /** An edit request ignores a transition, so that goes first and by itself. */

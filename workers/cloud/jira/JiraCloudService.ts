@@ -1,7 +1,7 @@
 import type { Handlers } from '@/shared/bus'
 import type { CloudResponse } from '@/shared/bus/requests/cloud'
 import { apiRoot, type CloudHttp } from '@/shared/cloud'
-import { getCredentials, type JiraCloudRequests, type JiraIntegrationRecord, type JiraSite } from '@/shared/jira'
+import { getCredentials, type JiraCloudRequests, type JiraIntegrationRecord } from '@/shared/jira'
 import { JiraClient } from './JiraClient'
 import { JiraRefusal, JiraSilence, type JiraTransport } from './JiraTransport'
 
@@ -23,6 +23,7 @@ export class JiraCloudService {
       this.ask(integration, client => client.getStatuses(project)),
     'jira integration get priorities': ({ integration }) => this.ask(integration, client => client.getPriorities()),
     'jira integration get myself': ({ integration }) => this.ask(integration, client => client.getMyself()),
+    'jira integration get sites': ({ integration }) => this.ask(integration, client => client.getSites()),
     'jira integration get users': ({ integration, project }) =>
       this.ask(integration, client => client.getUsers(project)),
     'jira integration get comments': ({ integration, issueId, startAt, maxResults }) =>
@@ -67,9 +68,8 @@ export class JiraCloudService {
   }
 
   private async initializeIntegration(record: JiraIntegrationRecord): Promise<JiraIntegrationRecord> {
-    const token = getCredentials(record)?.accessToken
-    if (!token) return record
-    const clouds = await this.transport.json<JiraSite[]>(token, '/oauth/token/accessible-resources').catch(() => [])
+    if (!getCredentials(record)) return record
+    const clouds = await new JiraClient(this.transport, record).getSites().catch(() => [])
     return { ...record, data: { ...record.data, clouds, cloudUrl: clouds[0]?.url } }
   }
 }

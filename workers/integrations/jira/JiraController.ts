@@ -5,6 +5,9 @@ import {
   enabledProjects,
   JiraEntityType,
   parseId,
+  projectKeyOf,
+  siteOf,
+  withSiteFirst,
   type ChosenJiraProject,
   type JiraComment,
   type JiraIssueRecord,
@@ -46,6 +49,7 @@ export class JiraController {
       this.getMyself(),
       this.getProjects(),
       this.access.ask(this.stored, 'jira integration get priorities', {}),
+      this.followSite().catch((error: unknown) => console.warn('The address of the site was not read', error)),
     ])
     const chosen = new Set(enabledProjects(await this.stored.read()).map(({ id }) => parseId(id).entityId))
     const idOf = (remoteId: string, kind: JiraEntityType) => createSiteId(this.site.id, remoteId, kind)
@@ -62,6 +66,22 @@ export class JiraController {
         syncEnabled: chosen.has(project.id),
       })),
     ])
+  }
+
+  /** A site that is renamed keeps its id. */
+  private async followSite(): Promise<void> {
+    const clouds = await this.access.ask(this.stored, 'jira integration get sites', {})
+    const present = clouds.find(({ id }) => id === this.site.id)
+    if (!present || present.url === this.site.url) return
+    await this.stored.update(record => {
+      const { clouds: sites, cloudUrl } = withSiteFirst({ ...record, data: { clouds } }, siteOf(record)).data!
+      return { data: { clouds: sites, cloudUrl } }
+    })
+  }
+
+  /** The project in which an issue is by now. */
+  projectOf({ key, fields }: RemoteJiraIssue): ChosenJiraProject {
+    return { id: createSiteId(this.site.id, fields.project?.id ?? '', JiraEntityType.PROJECT), key: projectKeyOf(key) }
   }
 
   async loadStatuses({ id }: ChosenJiraProject): Promise<void> {

@@ -113,15 +113,16 @@ export class JiraProcessor extends TrackerRunner<JiraIntegrationRecord> {
     if (!controller) return {}
     const issue = await controller.findIssue(key).catch(() => undefined)
     if (!issue) return issue === null ? { issue } : {}
+    const place = project ?? controller.projectOf(issue)
 
     const [subtasks] = await Promise.all([
       Promise.all((issue.fields.subtasks ?? []).map(subtask => controller.getIssue(subtask.key).catch(() => []))),
       Promise.allSettled([
-        ...(options?.fetchUsers ? [controller.loadUsers(project)] : []),
-        ...(options?.fetchStatuses ? [controller.loadStatuses(project)] : []),
+        ...(options?.fetchUsers ? [controller.loadUsers(place)] : []),
+        ...(options?.fetchStatuses ? [controller.loadStatuses(place)] : []),
       ]),
     ])
-    const [record] = await controller.saveIssues(project.id, [issue, ...subtasks.flat()])
+    const [record] = await controller.saveIssues(place.id, [issue, ...subtasks.flat()])
     return { issue: record }
   }
 
