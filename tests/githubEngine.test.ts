@@ -1,6 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { TokenSource } from '@/shared/cloud'
-import { getIssueId, getRepositoryId, type GithubAccountIntegration, type GithubItem } from '@/shared/github'
+import {
+  getIssueId,
+  getRepositoryId,
+  type GithubAccountIntegration,
+  type GithubItem,
+  type GithubRepository,
+} from '@/shared/github'
 import { ChangeType } from '@/shared/records'
 import { GithubCloudService } from '../workers/cloud/github/GithubCloudService'
 import { TestWindow } from '../workers/database/testing/TestWindow'
@@ -46,6 +52,7 @@ async function connect() {
   return {
     account,
     mention: runner.operations['github integration fetch issue']!,
+    listRepositories: runner.operations['github integration load repositories']!,
     comment: runner.operations['github integration post comment']!,
     processChange: runner.operations['github integration process remote change']!,
     run: () => runner.manualExecute(account),
@@ -133,6 +140,17 @@ test('an issue that is only mentioned is known as closed too, whatever else is c
   github.changeState(issue, 'closed')
   await run()
   expect(await items()).toContainEqual(expect.objectContaining({ number: 1, state: 'closed' }))
+})
+
+test('a renamed repository is listed once, under the id by which it was chosen', async () => {
+  const { account, items, listRepositories } = await connect()
+  await listRepositories({ config: account })
+  github.name = 'acme/program'
+  await listRepositories({ config: account })
+  const found = (await items()).filter(({ type }) => type.endsWith('Repository'))
+  const names = (found as unknown as GithubRepository[]).map(({ id, full_name }) => [id, full_name])
+  expect(names).toHaveLength(3)
+  expect(names).toContainEqual([getRepositoryId('acme/app'), 'acme/program'])
 })
 
 test('a limit for bursts is a pause of a minute, and is not pressed', async () => {

@@ -33,6 +33,8 @@ export class GithubStandIn extends StandIn {
   limitsBursts = false
   /** What is left of the hour's 5,000 requests. */
   remaining = 5000
+  /** Where the repository is by now. GitHub goes on to answer to its first name. */
+  name = 'acme/app'
   /** Older Enterprise servers link pages by their numbers: what is closed between two of them moves the others up. */
   countsPages = false
 
@@ -78,7 +80,7 @@ export class GithubStandIn extends StandIn {
     if (request.headers.authorization !== `token ${this.accessToken}`)
       return { status: 401, body: { message: 'Bad credentials' } }
     if (this.limitsBursts) return { status: 403, body: { message: 'You have exceeded a secondary rate limit.' } }
-    const path = plainPath(request.path)
+    const path = plainPath(request.path).replace(`/repos/${this.name}`, '/repos/acme/app')
     const api = this.url + (request.path.startsWith('/api/v3') ? '/api/v3' : '')
 
     if (path === '/user') return { body: fill('public-user', octo!) }
@@ -86,7 +88,8 @@ export class GithubStandIn extends StandIn {
       return { body: [fill('team-full', { id: 7, name: 'Core', slug: 'core', organization: { login: 'acme' } })] }
     if (path === '/user/orgs') return { body: [fill('organization-simple', { id: 9, login: 'acme' })] }
     if (path === '/user/repos')
-      return { body: ['acme/app', 'octo/notes', 'mona/tools'].map(name => fill('repository', repositoryOf(name))) }
+      return { body: [this.name, 'octo/notes', 'mona/tools'].map(name => fill('repository', this.repositoryOf(name))) }
+    if (path === '/repos/acme/app') return { body: fill('full-repository', this.repositoryOf(this.name)) }
     if (path === '/repos/acme/app/issues') return this.listIssues(request.query, api)
     if (/^\/repos\/acme\/app\/commits\/\w+\/check-runs$/.test(path))
       return { body: { total_count: 2, check_runs: checkRuns.map(run => fill('check-run', run)) } }
@@ -102,6 +105,10 @@ export class GithubStandIn extends StandIn {
     if (part !== 'comments') return { body: kind === 'pulls' ? toPull(item) : toIssue(item, api) }
     this.comment(item, (request.body as { body: string }).body, octo)
     return { status: 201, body: fill('issue-comment', item.comments.at(-1)!) }
+  }
+
+  private repositoryOf(name: string) {
+    return { ...repositoryOf(name), node_id: name === this.name ? 'R_app' : `R_${name}` }
   }
 
   /** Only the next page is linked, by the repository's number and a cursor. */
@@ -141,6 +148,7 @@ function commonFields({ number, title, state, isPull, body_html = '', labels = [
   const assignees = number % 3 === 1 ? [octo] : []
   const people = { user: mona, assignees, assignee: assignees[0] ?? null }
   return {
+    node_id: `I_${number}`,
     number,
     title,
     state,

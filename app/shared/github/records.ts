@@ -41,6 +41,8 @@ export interface VelnorMeta {
 /** An issue or a pull request. */
 export interface GithubItem extends IntegrationData {
   type: 'github_Issue' | 'github_PullRequest'
+  /** GitHub's own, which stays the same when the repository is renamed. Older records have none. */
+  remoteId?: string
   repositoryId: string
   repository: { name: string; full_name: string }
   number: number
@@ -109,6 +111,7 @@ export interface GithubPagingProgress {
 }
 
 export interface GithubRepository extends IntegrationData {
+  remoteId?: string
   name: string
   full_name: string
   owner: Pick<GithubUser, 'login' | 'avatar_url'>

@@ -2,11 +2,12 @@ import { orderBy } from 'lodash-es'
 import {
   getIssueId,
   getRepositoryName,
-  GithubIntegrationDataType,
+  GithubIntegrationDataType as Type,
   type GithubCheckRun,
   type GithubCommitStatus,
   type GithubItem,
   type GithubList,
+  type GithubRepository,
   type GithubRestAnswer,
   type GithubSchemas,
   type GithubTimelineEntry,
@@ -32,11 +33,46 @@ export class GithubController {
   ) {}
 
   async loadUserList(list: GithubList): Promise<void> {
-    const load = async <Entry>(url: string, toRecord: (entry: Entry) => { id: string }) =>
-      this.items.keep((await this.client.collectAllPaginatedData<Entry>(url, true)).map(toRecord))
-    if (list === 'teams') await load('/user/teams', make.createGithubTeamData)
-    if (list === 'organizations') await load('/user/orgs', make.createGithubOrganizationData)
-    if (list === 'repositories') await load('/user/repos', make.createGithubRepositoryData)
+    const load = async <Entry, Row>(url: string, toRecord: (entry: Entry) => Row) =>
+      (await this.client.collectAllPaginatedData<Entry>(url, true)).map(toRecord)
+    if (list === 'teams') await this.items.keep(await load('/user/teams', make.createGithubTeamData))
+    if (list === 'organizations') await this.items.keep(await load('/user/orgs', make.createGithubOrganizationData))
+    if (list === 'repositories') await this.keepRepositories(await load('/user/repos', make.createGithubRepositoryData))
+  }
+
+  /**
+   * A repository that was renamed keeps the record under which it was chosen. GitHub goes on to answer to the former
+   * name.
+   */
+  private async keepRepositories(listed: make.Made<GithubRepository>[]): Promise<void> {
+    const chosen = (await this.items.readChosen()) ?? []
+    const stored = await this.readRepositories(chosen, new Set(listed.map(({ id }) => id)))
+    const doubled: { id: string }[] = []
+    const repositories = listed.map(repository => {
+      const same = stored.filter(({ id, remoteId }) =>
+        remoteId ? remoteId === repository.remoteId : id === repository.id,
+      )
+      const kept = same.find(({ id }) => chosen.includes(id)) ?? same[0] ?? repository
+      doubled.push(...same.filter(({ id }) => id !== kept.id && !chosen.includes(id)))
+      return { ...repository, id: kept.id }
+    })
+    await this.items.deleteAll(doubled)
+    await this.items.keep(repositories)
+  }
+
+  /** The stored repositories. Of a chosen one that is not listed by its name, GitHub is asked which one it is. */
+  private async readRepositories(
+    chosen: string[],
+    listed: Set<string>,
+  ): Promise<Pick<GithubRepository, 'id' | 'remoteId'>[]> {
+    const stored = (await this.items.listByQuery({ type: { eq: Type.REPOSITORY } })) as GithubRepository[]
+    const identify = async ({ id, remoteId }: GithubRepository) => {
+      if (remoteId || listed.has(id) || !chosen.includes(id)) return { id, remoteId }
+      const url = `GET /repos/${getRepositoryName(id)}`
+      const answer = await this.client.request<GithubSchemas['repository']>(url).catch(() => null)
+      return { id, remoteId: answer?.data.node_id }
+    }
+    return Promise.all(stored.map(identify))
   }
 
   /** Reads an item by its number. It may be a pull request, or have moved elsewhere: the answered record tells. */
@@ -74,7 +110,7 @@ export class GithubController {
     for (const { id, type, number } of orderBy(others, 'updated_at', 'desc')) {
       if (this.client.isScarce) return
       const asked = [getRepositoryName(id), String(number)] as const
-      const isPull = type === GithubIntegrationDataType.PR
+      const isPull = type === Type.PR
       const read = isPull ? this.fetchPullRequest(...asked) : this.fetchIssue(...asked)
       const now = await read.catch((error: unknown) => {
         if (!(error instanceof GithubFailure) || error.reason || error.answer.retryAt) throw error
@@ -144,12 +180,17 @@ export class GithubController {
    * former name here. An item that has moved to another repository has another number there.
    */
   private async findStoredName(
-    { id, number, created_at }: make.Made<GithubItem>,
+    { id, remoteId, number, created_at, title }: make.Made<GithubItem>,
     asked: string,
   ): Promise<string | undefined> {
+    const known = remoteId ? await this.items.listByQuery({ remoteId: { eq: remoteId } }) : []
+    const found = known.find(item => item.id === id) ?? known[0]
+    if (found) return getRepositoryName(found)
     if (number === Number(asked) && (await this.items.retrieve(id))) return getRepositoryName(id)
-    const same = await this.items.listByQuery({ number: { eq: number }, created_at: { eq: created_at } })
-    return same[0] && getRepositoryName(same[0])
+    // Many issues are made in the same second, and by scripts in several repositories at once.
+    const alike = { number: { eq: number }, created_at: { eq: created_at }, title: { eq: title } }
+    const older = ((await this.items.listByQuery(alike)) as GithubItem[]).find(item => !item.remoteId)
+    return older && getRepositoryName(older)
   }
 
   private isOwn({ user, actor }: GithubTimelineEntry): boolean {

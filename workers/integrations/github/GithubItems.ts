@@ -18,7 +18,13 @@ export class GithubItems extends IntegrationItems<IntegrationData> {
   }
 
   override async areWanted(repositoryId = ''): Promise<boolean> {
+    const chosen = await this.readChosen()
+    return chosen !== null && (!repositoryId || chosen.includes(repositoryId))
+  }
+
+  /** The ids of the chosen repositories. Null when the account was removed. */
+  async readChosen(): Promise<string[] | null> {
     const account = (await this.readOwner()) as GithubAccountIntegration | null
-    return account !== null && (!repositoryId || account.data.repositories.includes(repositoryId))
+    return account && account.data.repositories
   }
 }

@@ -44,6 +44,8 @@ function commonFields(entry: Issue | PullRequest, repository: string) {
       'closed_at',
       'draft',
     ),
+    // The number in `id` is not the same for a pull request and for the issue that it is in lists.
+    remoteId: entry.node_id,
     repositoryId: getRepositoryId(repository),
     repository: { name: repository.split('/')[1]!, full_name: repository },
     // Pull requests have this field too, though the description of the API leaves it out.
@@ -87,9 +89,9 @@ export function createGithubPullRequestData(
 }
 
 export function createGithubRepositoryData(repository: GithubSchemas['repository']): Made<GithubRepository> {
-  const { name, full_name, html_url } = repository
+  const { name, full_name, html_url, node_id: remoteId } = repository
   const owner = pick(repository.owner, 'login', 'avatar_url')
-  return { id: getRepositoryId(full_name), type: Type.REPOSITORY, name, full_name, html_url, owner }
+  return { id: getRepositoryId(full_name), type: Type.REPOSITORY, remoteId, name, full_name, html_url, owner }
 }
 
 export function createGithubOrganizationData({
