@@ -41,6 +41,18 @@ export function descriptionText(description: string): string {
     const address = link.getAttribute('href')
     if (address !== link.textContent) link.append(` (${address})`)
   }
-  for (const block of fragment.querySelectorAll('p, div, br, h1, h2, h3, h4, li:not(:has(p))')) block.append('\n')
-  return fragment.textContent.trim()
+  return addText('', fragment).trim()
+}
+
+/** Blocks begin and end a line, as a browser shows them. */
+function addText(text: string, node: Node): string {
+  if (node.nodeType === Node.TEXT_NODE) return text + (node.textContent ?? '')
+  if (node.nodeName === 'BR') return `${text}\n`
+  const isBlock = /^(?:P|DIV|H\d|HR|LI|OL|UL|PRE|BLOCKQUOTE)$/.test(node.nodeName)
+  const whole = [...node.childNodes].reduce(addText, isBlock ? endLine(text) : text)
+  return isBlock ? endLine(whole) : whole
+}
+
+function endLine(text: string): string {
+  return text.replace(/[^\n]$/, '$&\n')
 }
