@@ -33,6 +33,21 @@ test('notes belong to one occurrence, also where a day has several or the series
   expect(utils.event.getMeetingNotes(moved!)).not.toBeNull()
 })
 
+test('notes outlast that a Google account is removed and connected again', async () => {
+  const database = new FakeDatabase()
+  database.put('', 'vaults', { id: 'v', name: 'home', type: 'local' })
+  const { utils } = openTestWindow(database).services
+  await useVaultStore().initialize()
+  const connected = (integrationId: string) => {
+    const id = `google_calendar/${integrationId}/work/rounds`
+    const event = { ...series, id, integrationId, recurrence: ['RRULE:FREQ=DAILY'] }
+    useEventStore().mutations.initialize([event])
+    return occurrences(event)[0]!
+  }
+  await utils.event.createMeetingNotes(connected('former'))
+  expect(utils.event.getMeetingNotes(connected('present'))).not.toBeNull()
+})
+
 test.each([
   { name: 'begins to repeat', before: null, after: ['RRULE:FREQ=DAILY'] },
   { name: 'repeats no more', before: ['RRULE:FREQ=DAILY'], after: null },

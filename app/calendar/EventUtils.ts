@@ -16,6 +16,7 @@ import {
   type Dated,
 } from '@/shared/dates'
 import { idFromText } from '@/shared/idFromText'
+import { withoutPlace } from '@/shared/integrations'
 import type { CalendarEvent, Document, TabData } from '@/shared/records'
 import { useAppSettingsStore, useDocumentStore, useEventStore } from '@/store'
 import { MEETING_LABEL, meetingNotesTemplate, NOTES_HEADING } from '@/utilities'
@@ -85,7 +86,10 @@ export class EventUtils {
     const documents = useDocumentStore()
     const isNotes = ({ id }: Document) => Boolean(documents.postprocessingMap(id).labels?.includes(MEETING_LABEL))
     const notesOf = (one: CalendarEvent) =>
-      documents.byId(notesIdOf(one)) ?? documents.getDocumentByEventId(lastingIdOf(one)).find(isNotes)
+      documents.byId(notesIdOf(one)) ??
+      // Older notes were made for the event of one connection of the account.
+      documents.byId(notesIdOf(one, String)) ??
+      documents.getDocumentByEventId(lastingIdOf(one)).find(isNotes)
     const single = asSingle(event)
     const linked = single?.linkedDocumentId ? documents.byId(single.linkedDocumentId) : null
     return notesOf(asOccurrence(event)) ?? linked ?? (single && notesOf(single)) ?? null
@@ -136,11 +140,12 @@ function lastingIdOf({ id, velnorRecurringId, originalStartTime }: CalendarEvent
  * The id for the page of an event's notes. It follows from the event, since most occurrences are stored nowhere and
  * could not name a page.
  */
-function notesIdOf(event: CalendarEvent): string {
+function notesIdOf(event: CalendarEvent, identify = withoutPlace): string {
   const { velnorRecurringId, originalStartTime } = event
   const day = extractDate(originalStartTime)
   const series = velnorRecurringId ? useEventStore().byId(velnorRecurringId) : null
   const isAloneOnDay = velnorRecurringId && day && !(series && hasSeveralADay(series))
   // The day is enough, so that the notes are still found when the series moves to another hour.
-  return idFromText(`notes of ${isAloneOnDay ? `${velnorRecurringId} ${toDayKey(day)}` : lastingIdOf(event)}`)
+  const lastingId = isAloneOnDay ? `${identify(velnorRecurringId)} ${toDayKey(day)}` : identify(lastingIdOf(event))
+  return idFromText(`notes of ${lastingId}`)
 }

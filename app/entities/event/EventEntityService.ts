@@ -3,9 +3,9 @@ import { joinGuests, type GuestChanges } from '@/shared/integrations'
 import type { Attendee, CalendarEvent } from '@/shared/records'
 import { useEventStore } from '@/store'
 import { EntityController } from '../EntityController'
-import { deleteAtGoogle, isOfGoogle, saveAtGoogle } from './googleChanges'
+import { deleteAtGoogle, GoogleSilence, isOfGoogle, saveAtGoogle } from './googleChanges'
 
-/** Guests are changed one by one. A list of them is given only for a new event. */
+/** Guests are changed one by one. `attendees` count only for an event that is not stored. */
 export type EventChange = Partial<CalendarEvent> & { id: string; guests?: GuestChanges }
 
 /** Events of the calendars. Those of the vault's own calendar are files as well. */
@@ -38,7 +38,8 @@ export class EventEntityService extends EntityController<CalendarEvent> {
   }
 
   async respond(event: CalendarEvent, email: string, responseStatus: Attendee['responseStatus']): Promise<void> {
-    const answer = { id: event.id, guests: { answered: { email, responseStatus } } }
+    const { id, attendees } = event
+    const answer = { id, attendees, guests: { answered: { email, responseStatus } } }
     const isSent = await this.orTell('Your response could not be sent', this.saveChange(answer))
     if (isSent) this.context.utils.showMiscNotification('Response sent')
   }
@@ -60,7 +61,12 @@ export class EventEntityService extends EntityController<CalendarEvent> {
       return true
     } catch (error) {
       console.error(displayText, error)
-      this.context.utils.showErrorNotification(displayText)
+      const { utils } = this.context
+      if (error instanceof GoogleSilence)
+        utils.showErrorNotification('Google Calendar has not answered yet', {
+          description: 'The next update shows whether it has taken the change.',
+        })
+      else utils.showErrorNotification(displayText)
       return false
     }
   }
