@@ -138,6 +138,23 @@ test('an event is made, moved to another calendar and deleted', async () => {
   await shows('Yoga', true)
 })
 
+test('an event on which Google is late is not known yet, stays in its form, and is saved once', async () => {
+  const { summary } = google.put(OWN_CALENDAR, { summary: 'Lunch', start: todayAt(12), end: todayAt(13) })
+  await shows(summary!)
+  await click('Lunch', '.my-day-panel')
+  await press('Edit Event')
+  await page.locator('[aria-label="Title"]').fill('Brunch')
+  google.fault = ({ method }) => (method === 'PATCH' ? 'late' : null)
+  await click('Save')
+  await page.waitForSelector('::-p-text(Google Calendar has not answered yet)')
+  expect(await page.$eval('[aria-label="Title"]', field => (field as HTMLInputElement).value)).toBe('Brunch')
+  google.fault = null
+  await click('Save')
+  await page.waitForSelector('[aria-label="Title"]', { hidden: true })
+  await shows('Brunch')
+  expect(google.requests.filter(({ body }) => (body as { summary?: string })?.summary === 'Brunch')).toHaveLength(1)
+})
+
 test('one day of a series is changed without the others', async () => {
   const recurrence = ['RRULE:FREQ=DAILY;COUNT=3']
   const { id } = google.put(OWN_CALENDAR, { summary: 'Standup', recurrence, start: todayAt(9), end: todayAt(10) })

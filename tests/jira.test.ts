@@ -241,6 +241,24 @@ test('an issue that was moved keeps its page, and one that was deleted leaves th
   jira.issues.delete('MARS-4')
 })
 
+test('the search is there again after going back and after a restart', async () => {
+  const searches = () =>
+    page.waitForFunction(() => document.querySelector<HTMLInputElement>('.list-search input')?.value === 'flag')
+  await openTab()
+  await page.locator('.jira-page-header [aria-label="Search issues"]').click()
+  await page.waitForSelector('.list-search input:focus')
+  await page.keyboard.type('flag')
+  await sees('1 issue', '.jira-page-header')
+  await page.locator('[role="tree"] ::-p-text(Pack oxygen)').click()
+  await sees('MOON-1', '.clip-chip')
+  await page.locator('[aria-label="Go back"]').click()
+  await searches()
+  await page.reload()
+  await searches()
+  await page.locator('.list-search input').click()
+  await page.keyboard.press('Escape')
+})
+
 test('mentions outlast that their project and their site are renamed', async () => {
   jira.siteUrl = 'https://moon.example.net'
   jira.renameProject('MOON', 'LUNA')

@@ -14,6 +14,8 @@ import { JiraStandIn } from './standIns/JiraStandIn'
 const DAY = 86_400_000
 
 let jira: JiraStandIn
+/** Milliseconds. */
+let patience = 30_000
 let window: TestWindow
 
 beforeEach(async () => {
@@ -50,7 +52,7 @@ async function connect(chosen = ['MOON', 'MARS']) {
     emit: (_service: string, _operation: string, event: unknown) => void refusals.push(event),
     async invoke(service: string, operation: string, payload: unknown) {
       if (service === 'database') return window.ask(operation, payload)
-      if (service === 'deviceService') return fetchWithinLimits(payload as OutsideRequest)
+      if (service === 'deviceService') return fetchWithinLimits({ ...(payload as OutsideRequest), timeout: patience })
       return await cloud[operation]!(payload)
     },
   } as unknown as IntegrationContext & CloudContext
@@ -247,6 +249,36 @@ test.each([
   },
   40_000,
 )
+
+test('an edit on which Jira is late is not known yet, and neither taken back nor sent again', async () => {
+  jira.add('MOON-1', { assignee: 'ann' })
+  const { run, integration, refusals, issues, edit, vaultId } = await connect()
+  await run()
+  const [old] = (await issues()) as [JiraIssueRecord]
+  const record = { ...old, properties: { ...old.properties, assignee: null } }
+  await window.save(vaultId, 'integrationsData', { id: old.id, properties: record.properties })
+  patience = 500
+  jira.fault = ({ method }) => (method === 'PUT' ? 'late' : null)
+  await edit({ integration, record, old, mods: { properties: { assignee: null } } })
+  patience = 30_000
+  expect(refusals).toEqual([expect.objectContaining({ data: expect.objectContaining({ isOpen: true }) as object })])
+  await run()
+  expect(refusals).toHaveLength(1)
+  expect((await issues())[0]?.properties.assignee).toBeNull()
+  expect(jira.requests.filter(({ method }) => method === 'PUT')).toHaveLength(1)
+})
+
+test('when there were too many requests, all wait for as long as Jira asks for', async () => {
+  jira.add('MOON-1')
+  const { run, keys } = await connect(['MOON'])
+  const times: number[] = []
+  jira.retryAfter = 4
+  jira.fault = () => (times.push(Date.now()) === 1 ? 429 : null)
+  await run()
+  expect(await keys()).toEqual(['MOON-1'])
+  const after = times.map(time => time - times[0]!)
+  expect(after.filter(time => time > 900 && time < 3900)).toEqual([])
+})
 
 test('an edit that is not allowed is taken back, and the rest of Jira goes on', async () => {
   jira.add('MOON-1', { assignee: 'ann' })

@@ -40,9 +40,9 @@ export function jiraProxyRoutes({ server, settings }: Backend): void {
       return reply
         .code(answer.status)
         .headers({
-          ...pick(answer.headers, isMedia ? mediaHeaders : []),
+          ...pick(answer.headers, ['retry-after', ...(isMedia ? mediaHeaders : [])]),
           'X-Jira-Answer': 'true',
-          'Access-Control-Expose-Headers': 'X-Jira-Answer',
+          'Access-Control-Expose-Headers': 'X-Jira-Answer, Retry-After',
           'Cache-Control': isMedia && answer.status === 200 ? 'private, max-age=3600' : 'no-store',
           // Anybody can have made the attachment, and it comes from the application's address. No script in it may run.
           'Content-Security-Policy': "sandbox; default-src 'none'; style-src 'unsafe-inline'",

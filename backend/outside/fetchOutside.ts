@@ -86,7 +86,8 @@ async function open(
     }
     throw new Refusal(502, 'too many redirects')
   } catch (error) {
-    return refuse(error)
+    // Whoever asked learns that the other side may still do it.
+    return refuse(signal.aborted ? new Refusal(504, 'the address does not answer in time') : error)
   }
 }
 

@@ -22,8 +22,11 @@ export interface StandInAnswer {
 /** Tells what is wrong with a request or its answer. */
 export type Contract = (request: StandInRequest, answer: StandInAnswer) => string[]
 
-/** "cut": the service does what was asked, and the line breaks before its answer. */
-export type Fault = 401 | 403 | 429 | 500 | 'silence' | 'cut'
+/**
+ * "cut": the service does what was asked, and the line breaks before its answer. "late": it does that only after
+ * whoever asked has given up.
+ */
+export type Fault = 401 | 403 | 429 | 500 | 'silence' | 'cut' | 'late'
 
 const keys = { client_id: 'client', client_secret: 'secret' }
 
@@ -40,6 +43,8 @@ export abstract class StandIn {
   accessToken = 'right-token'
   refreshToken = 'refresh-token'
   expiresIn = 3600
+  /** Seconds that it asks for when there are too many requests. */
+  retryAfter = 1
   /** How far its clock is from that of this machine, in milliseconds. */
   clockOffset = 0
 
@@ -78,7 +83,11 @@ export abstract class StandIn {
 
   /** How the service words a fault. */
   protected answerFault(status: number): StandInAnswer {
-    return { status, headers: status === 429 ? { 'retry-after': '1' } : {}, body: { message: `Fault ${status}` } }
+    return {
+      status,
+      headers: status === 429 ? { 'retry-after': String(this.retryAfter) } : {},
+      body: { message: `Fault ${status}` },
+    }
   }
 
   private async serve(incoming: IncomingMessage, response: ServerResponse): Promise<void> {
@@ -91,7 +100,7 @@ export abstract class StandIn {
     if (incoming.method === 'OPTIONS' || incoming.method === 'HEAD') return void response.end()
 
     const answer = await readRequest(incoming)
-      .then(request => this.respond(request))
+      .then(request => this.respond(request, once(response, 'close')))
       .catch((error: unknown): StandInAnswer => {
         if (!incoming.readableAborted) this.violations.push(`The stand-in failed: ${String(error)}`)
         return { status: 500 }
@@ -104,13 +113,14 @@ export abstract class StandIn {
     response.end(body instanceof Uint8Array ? body : JSON.stringify(body))
   }
 
-  private async respond(request: StandInRequest): Promise<StandInAnswer | 'cut' | null> {
+  private async respond(request: StandInRequest, gaveUp: Promise<unknown>): Promise<StandInAnswer | 'cut' | null> {
     if (request.path === '/authorize') return this.authorize(request.query)
     if (request.path === '/token') return this.grant(request.body as Record<string, string>)
 
     this.requests.push(request)
     const fault = typeof this.fault === 'function' ? this.fault(request) : this.fault
-    if (fault && fault !== 'cut') return fault === 'silence' ? null : this.answerFault(fault)
+    if (fault === 'late') await gaveUp
+    else if (fault && fault !== 'cut') return fault === 'silence' ? null : this.answerFault(fault)
     const answer = await this.answer(request)
     if (fault) return 'cut'
     const problems = this.contract?.(request, answer) ?? []

@@ -1,6 +1,7 @@
+import { isEqual } from 'lodash-es'
 import type { CloudResponse } from '@/shared/bus/requests/cloud'
 import { apiRoot, type CloudHttp } from '@/shared/cloud'
-import { isAccepted } from '@/shared/cloud/CloudHttp'
+import { isAccepted, isInDoubt } from '@/shared/cloud/CloudHttp'
 import {
   guestChangesOf,
   joinGuests,
@@ -12,6 +13,7 @@ import {
   type IdentifiedGoogleEvent,
   type InGoogleCalendar,
 } from '@/shared/integrations'
+import type { StoredDateObject } from '@/shared/records'
 
 const CONFLICT = 409
 const CHANGED_MEANWHILE = 412
@@ -19,6 +21,9 @@ const TRIES = 5
 
 /** The backend holds the account's credentials, and passes these requests on to Google. */
 export class GoogleCalendarService {
+  /** Events with a change to which no answer came. Before it is sent again, Google is asked for the event. */
+  private readonly unanswered = new Set<string>()
+
   constructor(private readonly http: CloudHttp) {}
 
   connect({ vaultId, ticket }: { vaultId: string; ticket: string }): Promise<CloudResponse> {
@@ -44,7 +49,9 @@ export class GoogleCalendarService {
   /** The event may be there already, if the answer to a former try was lost. */
   async createEvent(calendar: InGoogleCalendar, event: IdentifiedGoogleEvent): Promise<CloudResponse<GoogleEvent>> {
     const answer = await this.http.request<GoogleEvent>('POST', pathOf(calendar, 'events'), { body: event })
-    return answer.status === CONFLICT ? this.saveEvent(calendar, event) : answer
+    if (answer.status !== CONFLICT) return answer
+    this.unanswered.add(pathOf(calendar, 'events', event.id))
+    return this.saveEvent(calendar, event)
   }
 
   /** Guests are joined with those that Google has at that moment, and again if one answers in between. */
@@ -54,15 +61,22 @@ export class GoogleCalendarService {
     guests?: GuestChanges,
   ): Promise<CloudResponse<GoogleEvent>> {
     const path = pathOf(calendar, 'events', id)
-    const save = (body: GoogleEvent) => this.http.request<GoogleEvent>('PATCH', path, { body })
-    if (!guests && !wanted) return save(fields)
+    const save = async (body: GoogleEvent) => {
+      const answer = await this.http.request<GoogleEvent>('PATCH', path, { body })
+      if (isInDoubt(answer)) this.unanswered.add(path)
+      else this.unanswered.delete(path)
+      return answer
+    }
+    if (!guests && !wanted && !this.unanswered.has(path)) return save(fields)
 
     for (let tries = 1; ; tries++) {
       const found = await this.http.request<GoogleEvent>('GET', path)
       if (!isAccepted(found) || !found.data) return found
       const { etag, attendees = [] } = found.data
-      const changes = guests ?? guestChangesOf(attendees, wanted ?? [])
-      const answer = await save({ ...fields, attendees: joinGuests(attendees, changes), etag })
+      const changes = guests ?? guestChangesOf(attendees, wanted ?? attendees)
+      const change = { ...fields, attendees: joinGuests(attendees, changes) }
+      if (hasTaken({ ...found.data, attendees }, change)) return found
+      const answer = await save({ ...change, etag })
       if (answer.status !== CHANGED_MEANWHILE || tries === TRIES) return answer
     }
   }
@@ -79,6 +93,17 @@ export class GoogleCalendarService {
   createWatch(calendar: InGoogleCalendar): Promise<CloudResponse> {
     return this.http.request('POST', pathOf(calendar, 'watch'))
   }
+}
+
+function hasTaken(event: GoogleEvent, change: GoogleEvent): boolean {
+  const names = Object.keys(change) as (keyof GoogleEvent)[]
+  return event.status !== 'cancelled' && names.every(name => isEqual(plainValue(event[name]), plainValue(change[name])))
+}
+
+/** Google writes a time in the zone of the calendar, and leaves out what is empty. */
+function plainValue(value: unknown): unknown {
+  const { date, dateTime } = (value ?? {}) as StoredDateObject
+  return dateTime ? Date.parse(dateTime) : date || value || null
 }
 
 function pathOf({ vaultId, integrationId, calendarId }: InGoogleCalendar, ...rest: string[]): string {

@@ -4,6 +4,7 @@ import { IntegrationType } from '@/shared/constants'
 import { serializeTaskDateObject } from '@/shared/dates'
 import {
   toRemoteEventId,
+  type GoogleOutcome,
   type GuestChanges,
   type IdentifiedGoogleEvent,
   type InGoogleCalendar,
@@ -12,6 +13,9 @@ import type { CalendarEvent } from '@/shared/records'
 
 type Bus = Pick<AppServices, 'serviceRegistry'>
 type Change = Partial<CalendarEvent>
+
+/** Google may have taken the change. */
+export class GoogleSilence extends Error {}
 
 export function isOfGoogle(event: Change | null): boolean {
   return event?.integrationType === IntegrationType.GOOGLE_CALENDAR
@@ -34,23 +38,25 @@ export async function saveAtGoogle(
   }
   for (const side of ['start', 'end'] as const) if (change[side]) event[side] = serializeTaskDateObject(change[side])
   const save = { ...calendar, event, guests, isNew: !known }
-  confirm(await serviceRegistry.invoke('integrations', 'google integration save event', save))
+  await confirm(serviceRegistry.invoke('integrations', 'google integration save event', save))
 
   const destination = change.calendarId ?? calendar.calendarId
   if (!known || destination === calendar.calendarId) return
   const move = { ...calendar, eventId: id, destination }
-  confirm(await serviceRegistry.invoke('integrations', 'google integration move event', move))
+  await confirm(serviceRegistry.invoke('integrations', 'google integration move event', move))
 }
 
 export async function deleteAtGoogle({ serviceRegistry }: Bus, event: CalendarEvent): Promise<void> {
   const deletion = { ...calendarOf(event), eventId: toRemoteEventId(event.id) }
-  confirm(await serviceRegistry.invoke('integrations', 'google integration delete event', deletion))
+  await confirm(serviceRegistry.invoke('integrations', 'google integration delete event', deletion))
 }
 
 function calendarOf({ vaultId = '', integrationId, calendarId = '' }: Change): InGoogleCalendar {
   return { vaultId, integrationId: integrationId ?? '', calendarId }
 }
 
-function confirm(isDone: unknown): void {
+async function confirm(answer: Promise<GoogleOutcome | null>): Promise<void> {
+  const isDone = await answer.catch((): GoogleOutcome => 'unknown')
+  if (isDone === 'unknown') throw new GoogleSilence('Google Calendar did not answer')
   if (isDone !== true) throw new Error('Google Calendar did not take the change')
 }

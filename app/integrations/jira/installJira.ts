@@ -22,8 +22,9 @@ export function installJira({ events, notification }: AppServices): void {
   windowPlaces.jiraClip = () => import('./pills/JiraClip.vue')
   windowPlaces.jiraAppMenu = () => import('./account/JiraAppContextMenu.vue')
 
-  events.on(JIRA_EDIT_REFUSED, ({ key, reason }) => {
-    const bind = { displayText: `${key} could not be changed`, description: reason }
+  events.on(JIRA_EDIT_REFUSED, ({ key, reason, isOpen }) => {
+    const displayText = isOpen ? `${key} may not have changed yet` : `${key} could not be changed`
+    const bind = { displayText, description: reason }
     notification.show({ component: ErrorNotification, bind, subject: key })
   })
 }

@@ -24,6 +24,9 @@ export interface CloudRequest {
 
 export const isAccepted = ({ status }: Pick<CloudResponse, 'status'>): boolean => status >= 200 && status < 300
 
+/** Whether the other side may have done what was asked, since it gave no answer, or only that something broke. */
+export const isInDoubt = ({ status }: Pick<CloudResponse, 'status'>): boolean => status === -1 || status >= 500
+
 /** Bytes. Less is let through by every proxy. */
 const SMALL = 500_000
 

@@ -47,6 +47,9 @@ export interface GoogleEventsPage {
   nextSyncToken?: string
 }
 
+/** Whether Google has taken a change. Where no answer came it may have, and the next update tells. */
+export type GoogleOutcome = boolean | 'unknown'
+
 /** What can be done to an event at Google. Unless it is new, only the given fields change. */
 export interface GoogleEventChanges {
   'google integration save event': InGoogleCalendar & {

@@ -55,7 +55,9 @@ export class GoogleCalendarApi {
       },
       body: JSON.stringify(body),
       signal: AbortSignal.timeout(20_000),
-    }).catch(() => Promise.reject(new Refusal(502, 'Google does not answer')))
+    }).catch((error: Error) =>
+      Promise.reject(new Refusal(error.name === 'TimeoutError' ? 504 : 502, 'Google does not answer')),
+    )
   }
 }
 

@@ -77,7 +77,8 @@ export class JiraTransport {
     const { status, statusText } = answer
     this.lastAnswer = Date.parse(answer.headers['date'] ?? '') || this.lastAnswer
     if (status < 0) throw new JiraSilence(statusText)
-    if (status >= 400) throw new JiraRefusal({ status, statusText, data: readErrorBody(answer.body) })
+    const retryAfter = Number(answer.headers['retry-after']) * 1000 || undefined
+    if (status >= 400) throw new JiraRefusal({ status, statusText, retryAfter, data: readErrorBody(answer.body) })
     return answer
   }
 
@@ -102,6 +103,7 @@ export class JiraTransport {
     const own = await this.ownTokens.current()
     let response = await send(own)
     if (own && response.status === 401 && !isFromJira(response)) response = await send(await this.ownTokens.renew(own))
+    if (!isFromJira(response) && response.status === 504) throw new JiraSilence('timeout')
     if (!isFromJira(response)) throw new Error(`The backend answered ${response.status}`)
     return {
       headers: Object.fromEntries(response.headers),

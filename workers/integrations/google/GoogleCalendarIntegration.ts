@@ -1,7 +1,7 @@
 import { addDays, endOfDay, startOfDay } from 'date-fns'
 import { isEqual, pick } from 'lodash-es'
 import type { CloudResponse } from '@/shared/bus/requests/cloud'
-import { isAccepted } from '@/shared/cloud/CloudHttp'
+import { isAccepted, isInDoubt } from '@/shared/cloud/CloudHttp'
 import { IntegrationType } from '@/shared/constants'
 import { deserializeTaskDateObject, getRecurringEventInstances, isInRange, type CalendarRange } from '@/shared/dates'
 import {
@@ -10,6 +10,7 @@ import {
   type GoogleCalendarEntry,
   type GoogleEvent,
   type GoogleEventsQuery,
+  type GoogleOutcome,
   type InGoogleCalendar,
 } from '@/shared/integrations'
 import type { CalendarEvent, Integration, StoredEvent } from '@/shared/records'
@@ -26,6 +27,8 @@ const MARGIN = 60
 /** Google's answer for a token that it no longer knows, and for an event that is deleted already. */
 const GONE = 410
 const NOT_FOUND = 404
+/** Milliseconds after which we look for a change to which Google gave no answer. */
+const LATE = 20_000
 
 /** A calendar was deleted, or is no longer shared with the account. */
 class NoAccess extends SourceFailure {}
@@ -48,7 +51,7 @@ export class GoogleCalendarIntegration extends Runner {
         [],
         CLOUD_TIMEOUT,
       )
-      return this.followChange(isAccepted(answer), change)
+      return this.followChange(outcomeOf(answer), change)
     },
     'google integration move event': async change => {
       const answer = await this.context.invoke(
@@ -58,7 +61,7 @@ export class GoogleCalendarIntegration extends Runner {
         [],
         CLOUD_TIMEOUT,
       )
-      return this.followChange(isAccepted(answer), change, { ...change, calendarId: change.destination })
+      return this.followChange(outcomeOf(answer), change, { ...change, calendarId: change.destination })
     },
     'google integration delete event': async change => {
       const answer = await this.context.invoke(
@@ -68,7 +71,7 @@ export class GoogleCalendarIntegration extends Runner {
         [],
         CLOUD_TIMEOUT,
       )
-      return this.followChange(isAccepted(answer) || answer.status === GONE, change)
+      return this.followChange(answer.status === GONE || outcomeOf(answer), change)
     },
   }
 
@@ -218,12 +221,17 @@ export class GoogleCalendarIntegration extends Runner {
   }
 
   /** Reads the calendars again after a change was sent, since Google may have changed more than it was asked to. */
-  private async followChange(isDone: boolean, ...calendars: InGoogleCalendar[]): Promise<boolean> {
-    for (const calendar of isDone ? calendars : []) {
+  private async followChange(isDone: GoogleOutcome, ...calendars: InGoogleCalendar[]): Promise<GoogleOutcome> {
+    if (isDone === 'unknown') setTimeout(() => void this.followChange(true, ...calendars), LATE)
+    for (const calendar of isDone === true ? calendars : []) {
       await this.follow(calendar).catch((error: unknown) => console.warn('A changed event was not read again', error))
     }
     return isDone
   }
+}
+
+function outcomeOf(answer: CloudResponse): GoogleOutcome {
+  return isInDoubt(answer) ? 'unknown' : isAccepted(answer)
 }
 
 function calendarsOf({ data }: Integration): GoogleCalendarEntry[] {

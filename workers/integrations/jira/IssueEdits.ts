@@ -5,7 +5,7 @@ import type { IntegrationContext } from '../IntegrationContext'
 import { readWhenBack } from '../readWhenBack'
 import { VaultRecords } from '../VaultRecords'
 import { connectJira } from './connectJira'
-import { failureText, isInDoubt, JiraFailure, UNREACHABLE, type JiraAccess } from './JiraAccess'
+import { failureText, isInDoubt, isLate, JiraFailure, UNREACHABLE, type JiraAccess } from './JiraAccess'
 import type { JiraController } from './JiraController'
 import { StoredIntegration } from './StoredIntegration'
 import { toJiraEdit } from './toJiraEdit'
@@ -13,6 +13,9 @@ import { toJiraEdit } from './toJiraEdit'
 /** Milliseconds. An edit can take three requests, and one that we give up on may still be done. */
 const EDIT_TIMEOUT = 100_000
 const NO_ANSWER = 'Jira did not answer in time.'
+const LATE = 'Jira has not answered yet. The next update shows whether it has taken the change.'
+/** Milliseconds that Jira gets for an edit on which it was late. */
+const PATIENCE = 2 * 60_000
 
 /** Takes the edits of issues to Jira, those of one issue in their order, and takes back what is refused there. */
 export class IssueEdits {
@@ -21,6 +24,8 @@ export class IssueEdits {
   private readonly confirmed = new Map<string, JiraIssueRecord>()
   /** Issues with an edit that got no answer, while later edits wait. */
   private readonly unanswered = new Set<string>()
+  /** By issue: when we gave up waiting for an answer. */
+  private readonly late = new Map<string, number>()
 
   constructor(
     private readonly context: IntegrationContext,
@@ -48,6 +53,12 @@ export class IssueEdits {
           isSettled = true
         }
       } catch (error) {
+        if (isLate(error)) {
+          this.late.set(record.id, Date.now())
+          this.tellRefusal(record, LATE, true)
+          isSettled = false
+          return
+        }
         const issue =
           controller && (await readWhenBack(() => controller.getIssue(key), isInDoubt).catch(() => undefined))
         const saved = controller && issue ? await this.storeBelowWaiting(controller, record, issue, isLast) : undefined
@@ -72,7 +83,8 @@ export class IssueEdits {
   /** Looks after edits without an answer, also of the run before. Otherwise they would pass for done. */
   async settleLeft(controller: JiraController): Promise<void> {
     const { edits = [] } = await controller.stored.readLoads()
-    const left = edits.filter(edited => !this.turns.has(edited))
+    const isOpen = (edited: string) => Date.now() - (this.late.get(edited) ?? 0) < PATIENCE
+    const left = edits.filter(edited => !this.turns.has(edited) && !isOpen(edited))
     // This comes before the run stores the issues, since the person is told where the issue differs from their edit.
     await Promise.all(
       left.map(id =>
@@ -93,6 +105,7 @@ export class IssueEdits {
         const [issue] = await controller.saveIssues(edited.properties.project, [found])
         if (issue && differences(edited, issue).length > 0) this.tellRefusal(edited, NO_ANSWER)
       }
+      this.late.delete(issueId)
       await controller.stored.endEdit(issueId)
     })
   }
@@ -113,8 +126,8 @@ export class IssueEdits {
     return saved
   }
 
-  private tellRefusal({ key }: JiraIssueRecord, reason: string): void {
-    this.context.emit('appEvents', 'emit', { event: JIRA_EDIT_REFUSED, data: { key, reason } })
+  private tellRefusal({ key }: JiraIssueRecord, reason: string, isOpen = false): void {
+    this.context.emit('appEvents', 'emit', { event: JIRA_EDIT_REFUSED, data: { key, reason, isOpen } })
   }
 
   /** Takes an edit back when Jira cannot tell how the issue is. Other edits of it are taken back in their turn. */

@@ -16,6 +16,7 @@ const REFRESHED_BEFORE_EXPIRY = 5 * 60_000
  * Milliseconds. If we give up earlier, the new token can still be made, and is lost. The old one no longer works then.
  */
 const REFRESH_TIMEOUT = 60_000
+/** Where Jira does not say how long. */
 const WAITS_WHEN_LIMITED = [1000, 5000, 20_000]
 
 /** Jira could not be asked, or has refused. */
@@ -38,6 +39,11 @@ export function isInDoubt(error: unknown): boolean {
   return !(error instanceof JiraFailure) || (error.status ?? 0) >= 500
 }
 
+/** Whether Jira may still be at work on it, so that a look at the issue tells nothing yet. */
+export function isLate(error: unknown): boolean {
+  return error instanceof JiraFailure && error.status === 504
+}
+
 /** The text for the person. Any failure that does not come from Jira comes from the line to it. */
 export function failureText(error: unknown): string {
   return error instanceof JiraFailure ? error.message : UNREACHABLE
@@ -47,6 +53,8 @@ export function failureText(error: unknown): string {
 export class JiraAccess {
   /** Requests share one renewal, since a refresh token works only once. */
   private readonly refreshes = new SharedWork<JiraIntegrationRecord>()
+  /** By integration: until when Jira wants no requests. */
+  private readonly pauses = new Map<string, number>()
 
   constructor(
     private readonly context: IntegrationContext,
@@ -60,6 +68,7 @@ export class JiraAccess {
     timeout?: number,
   ): Promise<Data<Name>> {
     const send = async (integration: JiraIntegrationRecord) => {
+      await this.waitOut(stored)
       const request = { ...payload, integration, callerContext: 'jira/controller' }
       const answer = await this.context.invoke('cloudService', name, request as never, [], timeout)
       this.clock.hear((answer as CloudResponse).date)
@@ -72,13 +81,22 @@ export class JiraAccess {
     if (answer.status === 401) answer = await send((integration = await this.refreshCredentials(stored, integration)))
     for (const wait of WAITS_WHEN_LIMITED) {
       if (answer.status !== 429) break
-      await new Promise(resolve => setTimeout(resolve, wait))
+      this.pauses.set(stored.id, Date.now() + (answer.retryAfter ?? wait))
       answer = await send(integration)
     }
 
     if (answer.status === 401) await this.setUnauthorized(stored, integration)
     if (answer.status !== 200 || !answer.data) throw new JiraFailure(reasonOf(answer), answer.status)
     return answer.data
+  }
+
+  /** Waits also where another request of the account was the one too many. */
+  private async waitOut({ id }: StoredIntegration): Promise<void> {
+    for (;;) {
+      const left = (this.pauses.get(id) ?? 0) - Date.now()
+      if (left <= 0) return
+      await new Promise(resolve => setTimeout(resolve, left))
+    }
   }
 
   private async read(stored: StoredIntegration): Promise<JiraIntegrationRecord> {

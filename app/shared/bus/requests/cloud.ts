@@ -22,6 +22,8 @@ export interface CloudResponse<Data = unknown> {
   data: Data | null
   /** The backend's clock as it began to answer, in milliseconds. Whoever asks since then misses no write. */
   date?: number
+  /** Milliseconds for which the service asks to be left alone, if it does. */
+  retryAfter?: number
   /** The first revision that the backend gives since its last start. */
   start?: number
 }

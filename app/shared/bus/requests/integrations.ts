@@ -1,6 +1,6 @@
 import type { RuntimeConfig } from '../../config'
 import type { GithubRequests } from '../../github'
-import type { GoogleEventChanges } from '../../integrations'
+import type { GoogleEventChanges, GoogleOutcome } from '../../integrations'
 import type { LinearIntegrationsRequests } from '../../linear'
 import type { Request } from '../requests'
 import type { JiraRunRequests } from '../../jira'
@@ -22,9 +22,9 @@ export interface IntegrationsRequests extends JiraRunRequests, GithubRequests, L
   'integrations manual run': Request<{ vaultId: string; id?: string }, void>
 
   /** These three answer whether Google took the change. */
-  'google integration save event': Request<GoogleEventChanges['google integration save event'], boolean>
-  'google integration move event': Request<GoogleEventChanges['google integration move event'], boolean>
-  'google integration delete event': Request<GoogleEventChanges['google integration delete event'], boolean>
+  'google integration save event': Request<GoogleEventChanges['google integration save event'], GoogleOutcome>
+  'google integration move event': Request<GoogleEventChanges['google integration move event'], GoogleOutcome>
+  'google integration delete event': Request<GoogleEventChanges['google integration delete event'], GoogleOutcome>
 
   /** The backend's notices that something has changed at the service, with whatever else they say. */
   'google integration watch emit': Request<{ vaultId: string; integrationId?: string; calendarId?: string }, void>
