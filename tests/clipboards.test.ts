@@ -187,6 +187,20 @@ test.each([
       '<tr><td><img src="https://a.example/1.jpg"><p>d</p></td><td><p>e</p></td></tr></tbody></table>',
   },
   {
+    name: 'a spreadsheet with short rows and hidden cells: every value stays in its column',
+    html: '<table><tr><td>a</td></tr><tr><td>b</td></tr><tr style="display: none"><td>x</td></tr><tr><td>c</td><td hidden>y</td><td>d</td></tr></table>',
+    gives:
+      '<table><tbody><tr><td><p>a</p></td><td><p></p></td></tr><tr><td><p>b</p></td><td><p></p></td></tr>' +
+      '<tr><td><p>c</p></td><td><p>d</p></td></tr></tbody></table>',
+  },
+  {
+    name: 'a word processor whose items, and a site whose verses, keep their blanks',
+    html:
+      '<ol><li style="font-family: Arial; white-space: pre"><p>a<br>b</p></li><li style="white-space: pre"><p>c</p></li></ol>' +
+      '<p style="font-family: Georgia, serif; white-space: pre">d\n  e</p>',
+    gives: '<ol><li><p>a</p></li></ol><p>b</p><ol start="2"><li><p>c</p></li></ol><p>d</p><p>  e</p>',
+  },
+  {
     name: 'a chat: its lines are only drawn, and can be markdown',
     html: '<div style="white-space: pre-wrap">a\n\n- b\n- c\nd\n> e\nf</div><span style="display: block"><i>g</i></span>h <code>_i_</code>',
     gives:
@@ -266,5 +280,14 @@ test('a link to a file leads there also from a page of another folder', async ()
   await send('v', 'paste')
   await eventually(async () => {
     expect(await readFile(join(application.folder, 'Trips/Far.md'), 'utf8')).toContain('[plan](../plan%201.pdf#a)')
+  })
+
+  // The page of a day has no file before its first word.
+  await page.evaluate(() => window.services.tabs.openTab(window.services.tabs.createNewTabObject('my_day', 'my_day')))
+  await page.locator('.tab-group.active .ProseMirror').click()
+  await send('v', 'paste')
+  await eventually(async () => {
+    const [day = ''] = await readdir(join(application.folder, 'My Day'))
+    expect(await readFile(join(application.folder, 'My Day', day), 'utf8')).toContain('[plan](../plan%201.pdf#a)')
   })
 })

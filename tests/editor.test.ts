@@ -691,9 +691,10 @@ test.each([
 ])('cells that are pasted into a table: $name', async ({ on, copied, gives }) => {
   await write(`${grid(...on)}<p></p>`)
   const before = readable(await shown())
-  // Otherwise it is undone together with what was typed just before.
-  await new Promise(resolve => setTimeout(resolve, 600))
   await paste(grid(...copied), 'text/html')
+  const pasted = readable(await shown())
+  await press('"x"', 'Control+z')
+  await expectShown(pasted)
   await press('Control+z')
   await expectShown(before)
   await paste(grid(...copied), 'text/html')

@@ -93,7 +93,7 @@ async function transfer(way: 'paste' | 'drop', texts: Record<string, string>, pi
       const data = new DataTransfer()
       for (const [type, text] of Object.entries(texts)) data.setData(type, text)
       for (const name of pictures) {
-        const type = name.endsWith('.png') ? 'image/png' : 'image/jpeg'
+        const type = { png: 'image/png', pdf: 'application/pdf' }[name.split('.')[1]!] ?? 'image/jpeg'
         const canvas = new OffscreenCanvas(400, 60)
         canvas.getContext('2d')!.fillRect(0, 0, 200, 60)
         data.items.add(new File([await canvas.convertToBlob({ type })], name, { type }))
@@ -353,6 +353,10 @@ test('what is dropped together with a photo is imported, or named if it is no pa
   const named = await drop('.ProseMirror p', 'private.png', 'Dropped.md', 'paper.pdf')
   expect([named.includes('paper.pdf'), named.includes('private.png')]).toEqual([true, false])
   expect(await readFile(join(application.folder, 'Dropped.md'), 'utf8')).toBe('a')
+  await transfer('paste', {}, ['receipt.pdf'])
+  await page.waitForFunction(() => document.querySelector('[role="dialog"]')?.textContent.includes('receipt.pdf'))
+  await page.keyboard.press('Escape')
+  await page.waitForFunction(() => !document.querySelector('[role="dialog"]'))
   expect(await drop('[role="tree"]', 'private.png')).toContain('private.png')
   await open('Photos')
 })

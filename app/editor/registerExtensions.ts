@@ -25,6 +25,7 @@ import { createYoutube } from './embeds/video/createYoutube'
 import { FoundWord } from './find/FoundWord'
 import { Search } from './find/Search'
 import { OthersWords } from './history/OthersWords'
+import { OwnStep } from './history/OwnStep'
 import { createReplacedText } from './history/ReplacedText'
 import { UniqueId } from './ids/UniqueId'
 import { AndroidEnter } from './keyboard/AndroidEnter'
@@ -106,6 +107,7 @@ full(context => [createLabelSuggestions(context), createLabelDecoration(context)
 full(context => (context.services.utils.isMobile ? [] : createTaskDateSuggestions(context)))
 full(() => [Search, FoundWord])
 full(createReplacedText)
+basic(() => OwnStep)
 full(createPagesFromSelections)
 basic(createKeyUpHandler)
 basic(({ config }) => [EditorStarterKit.configure(config.starterKit), TypedSigns])

@@ -24,11 +24,28 @@ const toFile = forms.map(({ page, file }) => createReplace(page, file))
 const toPage = forms.map(({ page, file }) => createReplace(file, page))
 
 export function toFileForms(html: string): string {
-  return toFile.reduce((replaced, replace) => replace(replaced), html)
+  return toFile.reduce((replaced, replace) => replace(replaced), writePictureLinks(html))
 }
 
 export function toPageForms(html: string): string {
-  return toPage.reduce((replaced, replace) => replace(replaced), html)
+  return toPage.reduce((replaced, replace) => replace(replaced), readPictureLinks(html))
+}
+
+/** A picture that is a link is text in a page: `[![bay|300](https://a.org/bay.png)](https://a.org)`. */
+function writePictureLinks(html: string): string {
+  return html.replace(
+    /\[!\[([^<>[\]|\\]*)(?:\|(\d{1,5}))?\]\((https?:[^\s<>()"\\]+)\)\]\((https?:[^\s<>()"\\]+)\)/g,
+    (_found, words: string, width: string | undefined, src: string, href: string) =>
+      `<a href="${href}"><img src="${src}" alt="${words.replaceAll('"', '&quot;')}"${width ? ` width="${width}"` : ''}></a>`,
+  )
+}
+
+function readPictureLinks(html: string): string {
+  return html.replace(
+    /<a href="([^"]*)"><img src="([^"]*)" alt="([^"]*)"(?: width="(\d+)")?><\/a>/g,
+    (_found, href: string, src: string, words: string, width: string | undefined) =>
+      `[![${words}${width ? `|${width}` : ''}](${src})](${href})`,
+  )
 }
 
 function createReplace(from: string, to: string): Replace {

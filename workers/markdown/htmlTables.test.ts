@@ -46,6 +46,12 @@ const contents: Content[] = [
     shown: '<img src="https://example.org/a.png?b&amp;c" alt="">',
   },
   {
+    name: 'a picture that is a link',
+    html: '<p>[![The "lake" &amp; I|300](https://example.org/a.png?b&amp;c)](https://example.org/)</p>',
+    shown:
+      '<p><a href="https://example.org/"><img src="https://example.org/a.png?b&amp;c" alt="The &quot;lake&quot; &amp; I" width="300"></a></p>',
+  },
+  {
     name: 'a formula',
     html: `<p>so ${formula('inline')}</p>${formula('block')}`,
     shown:

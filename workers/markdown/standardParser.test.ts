@@ -49,6 +49,7 @@ test('a standard parser reads from a file what its page says', { timeout: 30_000
 test.each([
   { name: 'an indented line below an empty item', html: '<ul><li><p></p></li></ul><p>    far in</p>' },
   { name: 'a line that would make a table of the one above', html: '<p>a</p><p>|---|</p>' },
+  { name: 'two dashes above a name', html: '<p>Bye</p><p>-- </p><p>Ada</p>' },
   { name: 'a line of underscores in a list', html: '<ul><li><p>____</p></li></ul>' },
   { name: 'code with a backtick in a link', html: '<p><a href="https://a.b"><code>c`d</code> e</a></p>' },
   { name: 'a name in angle brackets on a line of its own', html: '<p>&lt;name&gt;</p><p>below</p>' },

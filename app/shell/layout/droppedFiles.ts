@@ -1,17 +1,20 @@
 import type { DroppedFile } from '../../../bridge/HostBridge'
 
-/** Everything that was dropped, with what lies in dropped folders. */
+/** Everything that was dropped or pasted, with what lies in the folders among it. */
 export async function readDroppedFiles(items: readonly DataTransferItem[]): Promise<DroppedFile[]> {
   // They are empty as soon as the event is over.
-  const entries = items.flatMap(item => item.webkitGetAsEntry() ?? [])
-  return (await Promise.all(entries.map(readEntry))).flat()
+  const found = items.flatMap(item => item.webkitGetAsEntry() ?? item.getAsFile() ?? [])
+  return (await Promise.all(found.map(one => (one instanceof File ? readFile(one, one.name) : readEntry(one))))).flat()
+}
+
+async function readFile(file: File, path: string): Promise<DroppedFile[]> {
+  return [{ path, data: new Uint8Array(await file.arrayBuffer()), modifiedAt: file.lastModified }]
 }
 
 async function readEntry(entry: FileSystemEntry): Promise<DroppedFile[]> {
   if (isFile(entry)) {
     const file = await new Promise<File>((resolve, reject) => entry.file(resolve, reject))
-    const data = new Uint8Array(await file.arrayBuffer())
-    return [{ path: entry.fullPath.replace(/^\//, ''), data, modifiedAt: file.lastModified }]
+    return readFile(file, entry.fullPath.replace(/^\//, ''))
   }
   const children = isFolder(entry) ? await listFolder(entry) : []
   return (await Promise.all(children.map(readEntry))).flat()

@@ -6,7 +6,7 @@ import { droppedPictures } from '@/ui/focus/droppedPictures'
 import { fieldAt } from '@/ui/focus/fields'
 import { readDroppedFiles } from './droppedFiles'
 
-/** Files dropped onto the window join the open vault. */
+/** Files that are dropped onto the window or pasted join the open vault. */
 export function useFileDrop(): void {
   const { entities, serviceRegistry, router, tracking, notification } = useServices()
   const vaults = useVaultStore()
@@ -23,16 +23,23 @@ export function useFileDrop(): void {
     const isLeft = droppedPictures.has(event)
     if ((event.defaultPrevented && !isLeft) || isTextForField(event)) return
     swallow(event)
+    const files = listFiles(event.dataTransfer).filter(({ type }) => !isLeft || !isPicture(type))
+    // The event has no target any more when the files are read.
+    await importInto(folderUnder(event), files)
+  }
+
+  /** Pictures are for the page. Programs also add one of the text that they copy. */
+  async function importPasted({ clipboardData }: ClipboardEvent): Promise<void> {
+    const files = listFiles(clipboardData).filter(({ type }) => !isPicture(type))
+    await importInto(null, files)
+  }
+
+  async function importInto(folderId: string | null, files: DataTransferItem[]): Promise<void> {
     const vaultId = vaults.activeVaultId
     const host = window.hostBridge
     const isMainPage = router.currentRoute.value.name === 'index'
-    const files = [...(event.dataTransfer?.items ?? [])].filter(({ kind, type }) => {
-      return kind === 'file' && !(isLeft && /image/i.test(type))
-    })
     if (!host || !isMainPage || !vaultId || !files.length) return
 
-    // The event has no target any more when the files are read.
-    const folderId = folderUnder(event)
     const filepaths = await readDroppedFiles(files)
       .then(files => host.keepDroppedFiles(files))
       .catch(reportFailure)
@@ -59,11 +66,21 @@ export function useFileDrop(): void {
   onMounted(() => {
     document.addEventListener('dragover', swallow)
     document.addEventListener('drop', importFiles)
+    document.addEventListener('paste', importPasted)
   })
   onBeforeUnmount(() => {
     document.removeEventListener('dragover', swallow)
     document.removeEventListener('drop', importFiles)
+    document.removeEventListener('paste', importPasted)
   })
+}
+
+function listFiles(data: DataTransfer | null): DataTransferItem[] {
+  return [...(data?.items ?? [])].filter(({ kind }) => kind === 'file')
+}
+
+function isPicture(type: string): boolean {
+  return /image/i.test(type)
 }
 
 /** Text that is dropped on a title, or on any other field, belongs there. */

@@ -54,7 +54,7 @@ export function readPieces(lines: string[], ends: string[], context: ConversionC
   return pieces
 }
 
-const formerHtml = /<[a-z]+-[a-z]|<a target=|<div data-youtube|<div [^<>]*" completed=/
+const formerHtml = /<[a-z]+-[a-z]|<a target=|<div data-youtube|<div [^<>]*" completed=|\[!\[/
 
 /** Former versions had tables with elements in which other programs show nothing. */
 function hasFormerHtml({ type }: Node, [line = '']: string[]): boolean {

@@ -56,7 +56,13 @@ function writeFrom(
   if (literal.length) return { written: literal, count: literal.length }
   const run = collectParagraphs(parent, at, context)
   const below = blocksBelow(parent.maybeChild(at + run.length))
-  return { written: writeParagraphs(run, context, columnsAbove, below), count: run.length }
+  const written = writeParagraphs(run, context, columnsAbove, below)
+  return { written: written.map((line, at) => (at > 0 ? escapeDashes(line) : line)), count: run.length }
+}
+
+/** Two dashes, as above the name in a mail, would make a heading of the line above them in other programs. */
+function escapeDashes(line: string): string {
+  return line.replace(/^--(?=[ \t]*$)/, '\\--')
 }
 
 /**

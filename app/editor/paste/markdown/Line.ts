@@ -12,8 +12,8 @@ export interface Line {
 }
 
 export const taskPattern = /^\s?\[([ xX]?)\]\s/
-/** "1986. Then" is no item: a sentence ended with that year. */
-const listItemPattern = /^([ \t]*)(?:[-*+]|\d{1,3}[.)])\s/
+/** "1986. Then" is no item: a sentence ended with that year. Nor is "* * *", which parts two texts. */
+const listItemPattern = /^([ \t]*)(?:[-*+]|\d{1,3}[.)])\s(?!(?:[-*+]\s)+[-*+]\s*$)/
 
 /** What stands before the words of an item, and the blanks before that. */
 export function readMarker({ text, isText }: Line): { marker: string; indent: number; number: number | null } | null {

@@ -18,7 +18,7 @@ const task = (text: string, completed = false) =>
 test.each([
   { text: '# a\n####### b\n#c\n    # d', html: '<h1>a</h1><p>####### b</p><p>#c</p><p>    # d</p>' },
   { text: '##\na\n#\n- b', html: '<h2>a</h2><h1></h1><ul><li><p>b</p></li></ul>' },
-  { text: '---\n- - -', html: '<hr><ul><li><p>- -</p></li></ul>' },
+  { text: '---\n* * *\n- -', html: '<hr><p>* * *</p><ul><li><p>-</p></li></ul>' },
   {
     text: '- a\n  - b\n- c\n\n1. d\n2) e',
     html:
@@ -47,6 +47,10 @@ test.each([
   {
     text: '> a\nb\n>\n> c\n\n>d',
     html: '<blockquote><p>a</p></blockquote><p>b</p><blockquote><p></p><p>c</p></blockquote><p>&gt;d</p>',
+  },
+  {
+    text: '> a\n>> b\n> > c\n> d\n-->\n>>e',
+    html: '<blockquote><p>a</p><blockquote><p>b</p><p>c</p></blockquote><p>d</p></blockquote><p>--&gt;</p><p>&gt;&gt;e</p>',
   },
   {
     text: '- 3. a\n- b\n  1. c\n  5. d\n- e\n\n1. f\n1. g\n\n1. h\n2. i',

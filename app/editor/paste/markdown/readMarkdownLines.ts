@@ -17,7 +17,7 @@ type Reader = (lines: readonly Line[], at: number, schema: Schema) => ReadBlock 
 
 const headingPattern = /^ {0,3}(#{1,6})(?:\s+|$)/
 const rulePattern = /^ {0,3}(?:-{3,}|\*{3,}|_{3,})$/
-const quotePattern = /^ {0,3}>(?:\s|$)/
+const quotePattern = /^ {0,3}>(?:\s|$|(?=>\s))/
 const fencePattern = /^([ \t]*)(`{3,}(?=[^`]*$)|~{3,})[ \t]*(\S*)/
 /** Lines that end a list even without an empty line before them. */
 const otherBlocks = [headingPattern, rulePattern, quotePattern, taskPattern]
@@ -126,14 +126,21 @@ function isPlainText(line: Line | undefined): boolean {
 const readRule: Reader = (lines, at, { nodes }) =>
   rulePattern.test(lines[at]!.text) ? { blocks: [nodes.horizontalRule!.create()], count: 1 } : null
 
-/** A quote: each of its lines begins with ">". Answers stand between them. */
-const readQuote: Reader = (lines, at, { nodes }) => {
+/** A quote: each of its lines begins with ">". Answers stand between them. Lines with ">>" are a quote within it. */
+const readQuote: Reader = (lines, at, schema) => {
   const end = findLine(lines, at, ({ text }) => !quotePattern.test(text))
   if (end === at) return null
-  const paragraphs = lines.slice(at, end).map(({ text, content }) => {
-    return nodes.paragraph!.create(null, content.cut(quotePattern.exec(text)![0].length))
+  const quoted = lines.slice(at, end).map(({ text, content }) => {
+    const sign = quotePattern.exec(text)![0].length
+    return { text: text.slice(sign), content: content.cut(sign) }
   })
-  return { blocks: [nodes.blockquote!.create(null, paragraphs)], count: end - at }
+  const blocks: Node[] = []
+  for (let line = 0; line < quoted.length;) {
+    const within = readQuote(quoted, line, schema)
+    blocks.push(...(within?.blocks ?? [schema.nodes.paragraph!.create(null, quoted[line]!.content)]))
+    line += within?.count ?? 1
+  }
+  return { blocks: [schema.nodes.blockquote!.create(null, blocks)], count: end - at }
 }
 
 /** A list. All its lines are items, or are indented and belong to the item above. */

@@ -1,3 +1,8 @@
+/** Items of lists keep their blanks too, and so do poems, in letters of different widths. */
+function isText(part: HTMLElement): boolean {
+  return part.matches('li, pre *, code *') || /serif|system-ui/.test(part.style.fontFamily)
+}
+
 /**
  * Joins the lines of code that only looks like code, by `white-space: pre`, as browsers copy a part of it. What is a
  * single line stays within its text.
@@ -5,7 +10,7 @@
 export function joinDrawnCode(body: HTMLElement): void {
   const drawn: Element[] = []
   for (const part of body.querySelectorAll<HTMLElement>('[style*="white-space"]')) {
-    if (part.style.whiteSpace !== 'pre' || part.closest('pre, code')) continue
+    if (part.style.whiteSpace !== 'pre' || isText(part)) continue
     if (!drawn.length || part.previousSibling !== drawn.at(-1)) {
       drawn.push(body.ownerDocument.createElement('pre'))
       part.before(drawn.at(-1)!)

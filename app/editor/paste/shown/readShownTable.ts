@@ -1,4 +1,4 @@
-import { spacingOf } from './displayOf'
+import { displayOf, spacingOf } from './displayOf'
 import type { Around, ReadShown } from './ShownLines'
 
 /** A table with everything that its cells show. Its title is a line above it. */
@@ -9,10 +9,33 @@ export function readShownTable(table: HTMLTableElement, around: Around, read: Re
   for (const columns of table.querySelectorAll(':scope > colgroup')) written.append(columns.cloneNode(true))
   const body = written.createTBody()
   for (const row of table.rows) {
-    if (row.cells.length > 0) body.insertRow().append(...Array.from(row.cells, cell => readCell(cell, around, read)))
+    const cells = isShown(row) ? [...row.cells].filter(isShown) : []
+    if (cells.length > 0) body.insertRow().append(...cells.map(cell => readCell(cell, around, read)))
   }
+  fillRows(body)
   const above = table.caption ? read(table.caption, around) : []
   return body.rows.length > 0 ? [...above, written] : above
+}
+
+function isShown(part: HTMLElement): boolean {
+  return displayOf(part) !== 'none'
+}
+
+/** Gives short rows their last cells. The engine would put them before the others, which then stand in other columns. */
+function fillRows({ rows, ownerDocument }: HTMLTableSectionElement): void {
+  const widths = Array.from(rows, () => 0)
+  for (const [at, { cells }] of [...rows].entries()) {
+    for (const { colSpan, rowSpan } of cells) {
+      // Zero means all rows below.
+      for (let row = at; row < Math.min(at + (rowSpan || rows.length), rows.length); row++) widths[row]! += colSpan
+    }
+  }
+  const width = Math.max(...widths)
+  for (const [at, row] of [...rows].entries()) {
+    for (let missing = width - widths[at]!; missing > 0; missing--) {
+      row.insertCell().append(ownerDocument.createElement('p'))
+    }
+  }
 }
 
 function readCell(cell: HTMLTableCellElement, around: Around, read: ReadShown): Element {
