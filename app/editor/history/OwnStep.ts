@@ -5,7 +5,7 @@ import { closeHistory } from '@tiptap/pm/history'
 export const OwnStep = Extension.create({
   name: 'ownStep',
   dispatchTransaction({ transaction, next }) {
-    const isPasted = transaction.getMeta('paste') || transaction.getMeta('uiEvent') === 'drop'
+    const isPasted = transaction.getMeta('paste') === true || transaction.getMeta('uiEvent') === 'drop'
     if (!transaction.docChanged || !isPasted) return next(transaction)
     next(closeHistory(transaction))
     next(closeHistory(this.editor.state.tr))

@@ -53,6 +53,10 @@ test.each([
     html: '<blockquote><p>a</p><blockquote><p>b</p><p>c</p></blockquote><p>d</p></blockquote><p>--&gt;</p><p>&gt;&gt;e</p>',
   },
   {
+    text: '   1. a\n   goes on\n  B. b',
+    html: '<ol><li><p>a goes on</p></li></ol><p>  B. b</p>',
+  },
+  {
     text: '- 3. a\n- b\n  1. c\n  5. d\n- e\n\n1. f\n1. g\n\n1. h\n2. i',
     html:
       '<ul><li><p>3. a</p></li><li><p>b</p></li></ul><p>  1. c</p><p>  5. d</p><ul><li><p>e</p></li></ul>' +

@@ -150,7 +150,9 @@ const readList: Reader = (lines, at, schema) => {
   const end = findLine(lines, at + 1, line => {
     const item = readMarker(line)
     const isOtherList = item && (item.number === null) !== (first.number === null) && item.indent <= first.indent
-    return isOtherList || !isInList(line) || indentedBlocks.some(pattern => pattern.test(line.text))
+    // Further out than the first item, it belongs to a text above.
+    const isOutside = !item && line.text.search(/\S/) < first.indent
+    return isOtherList || isOutside || !isInList(line) || indentedBlocks.some(pattern => pattern.test(line.text))
   })
   return { blocks: [readListLines(lines.slice(at, end), schema)], count: end - at }
 }
