@@ -76,7 +76,10 @@ class TableSpan extends Selection {
     const $edge = doc.resolve(isAbove ? $head.after(depth) : $head.before(depth))
     const inside = doc.resolve(isAbove ? $head.end(depth) : $head.start(depth))
     const $last = Selection.findFrom(inside, isAbove ? -1 : 1, true)?.$head
-    const range = isAbove ? new SelectionRange($anchor, $edge) : new SelectionRange($edge, beforeBlocks($anchor, depth))
+    const begin = $head.sharedDepth($anchor.pos) + 1
+    const range = isAbove
+      ? new SelectionRange($anchor, $edge)
+      : new SelectionRange($edge, placeBeforeBlocks($anchor, begin))
     return new TableSpan($anchor, $last ?? $head, [range])
   }
 
@@ -105,7 +108,7 @@ class TableSpan extends Selection {
  * The place before all blocks that begin here, down to the given depth. A list or heading below the table stays one when
  * the table is replaced.
  */
-function beforeBlocks($position: ResolvedPos, depth: number): ResolvedPos {
+export function placeBeforeBlocks($position: ResolvedPos, depth: number): ResolvedPos {
   const isAtStart = $position.pos - $position.start(depth) === $position.depth - depth
   return isAtStart ? $position.doc.resolve($position.before(depth)) : $position
 }

@@ -3,6 +3,8 @@ import { Fragment, type Node, type ResolvedPos } from '@tiptap/pm/model'
 import { Plugin, PluginKey, Selection, TextSelection, type EditorState, type Transaction } from '@tiptap/pm/state'
 import { ReplaceStep } from '@tiptap/pm/transform'
 import type { EditorView } from '@tiptap/pm/view'
+import { placeBeforeBlocks } from '../blocks/WholeTables'
+import { changeDocumentTo } from '../content/changeDocumentTo'
 import { isInList } from '../lists/insertBesideList'
 import { isWriting } from '../lists/JoinedLists'
 import { removeFirstItem } from '../lists/joinLines'
@@ -23,6 +25,7 @@ export const SelectedLines = Extension.create({
       appendTransaction(transactions, before, after) {
         if (!hasLines(before.selection) || !transactions.every(isWriting)) return null
         return (
+          leaveCode(before, after) ??
           leaveEmptyLine(transactions, before, after) ??
           leaveNoEmptyItems(transactions, before, after) ??
           stayWhereItBegan(transactions, before, after)
@@ -58,6 +61,23 @@ function stayBehindText(
   if (typed.selection.from <= end || typed.doc.textBetween(from, end) !== text) return false
   dispatch(typed.setSelection(TextSelection.create(typed.doc, end)))
   return true
+}
+
+/**
+ * Deleting the last lines of code up to the start of the line below leaves that line where it is. The engine would join
+ * it with the code.
+ */
+function leaveCode({ doc, selection }: EditorState, { doc: docAfter, tr }: EditorState): Transaction | null {
+  const { $from, $to, from, to } = selection
+  const isLineStart = $from.parent.type.spec.code && doc.textBetween($from.start(), from).endsWith('\n')
+  const below = placeBeforeBlocks($to, $from.sharedDepth(to) + 1).pos
+  if (!isLineStart || below === to) return null
+  const { length } = doc.textBetween(from, to)
+  if (docAfter.textContent.length !== doc.textContent.length - length) return null
+
+  changeDocumentTo(tr, doc)
+  tr.delete($from.after(), below).delete(from - 1, $from.end())
+  return tr.setSelection(TextSelection.create(tr.doc, to - doc.content.size + tr.doc.content.size))
 }
 
 /**

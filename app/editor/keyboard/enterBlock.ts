@@ -1,6 +1,7 @@
 import type { Editor } from '@tiptap/core'
 import { joinBackward, joinForward } from '@tiptap/pm/commands'
 import { Selection, TextSelection } from '@tiptap/pm/state'
+import { cellAround } from '@tiptap/pm/tables'
 import { isInList } from '../lists/insertBesideList'
 import { isQuoteBetween } from '../lists/joinLines'
 
@@ -17,9 +18,12 @@ export function enterBlock({ state, view }: Editor, direction: -1 | 1): boolean 
   if (!isAtEdge || $from.depth === 0 || (direction < 0 && ($from.depth > 1 || type.name === 'heading'))) return false
   const edge = state.doc.resolve(direction > 0 ? $from.after() : $from.before())
   const beside = Selection.findFrom(edge, direction)
-  // The engine would pull the line below into a quote, or out of it or a list.
+  // The engine would pull the line below into a quote, also below a table that ends it, or out of it or a list.
   const isApart =
-    direction > 0 && beside && (isQuoteBetween($from, beside.$from) || (type.spec.code && isInList(beside.$from)))
+    beside &&
+    (direction > 0
+      ? isQuoteBetween($from, beside.$from) || (type.spec.code && isInList(beside.$from))
+      : cellAround(beside.$from))
   if (!isApart && (direction > 0 ? joinForward : joinBackward)(state)) return false
 
   const isInCell = beside && $from.node($from.sharedDepth(beside.from) + 1).type.name.startsWith('table')
