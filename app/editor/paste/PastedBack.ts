@@ -26,7 +26,7 @@ interface Taken {
 }
 
 function isUnchanged({ doc, selection }: EditorState, copied: Taken): boolean {
-  return selection instanceof TextSelection && selection.eq(copied.selection) && doc.eq(copied.doc)
+  return !(selection instanceof NodeSelection) && selection.eq(copied.selection) && doc.eq(copied.doc)
 }
 
 /** Whether the clipboard has what was selected then. Without text, nothing tells. */
