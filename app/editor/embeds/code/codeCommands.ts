@@ -47,10 +47,9 @@ function select(transaction: Transaction, from: number, to: number): void {
   transaction.setSelection(TextSelection.create(transaction.doc, from, to))
 }
 
-/** One step of the indents in the code: a tab, or as many blanks as most lines begin further in than the one before. */
-function indentOf(text: string): string {
-  const indents = text.split('\n').flatMap(line => (line.trim() ? /^[^\S\n]*/.exec(line)![0] : []))
-  if (indents.some(blanks => blanks.startsWith('\t'))) return '\t'
+/** One step of the indents in the code: as many blanks as most lines begin further in than the one before. */
+function blanksOf(text: string): string {
+  const indents = text.split('\n').flatMap(line => (line.trim() && !line.startsWith('\t') ? /^\s*/.exec(line)![0] : []))
   const steps = indents.map(({ length }, at) => Math.abs(length - (indents[at - 1]?.length ?? 0)))
   const width = maxBy(widths, each => steps.filter(step => step === each).length)!
   return steps.includes(width) ? ' '.repeat(width) : INDENT
@@ -65,7 +64,7 @@ export function wrapSelection(opening: string, closing: string): Command {
 }
 
 export const indent = inCode(({ text, start, from, to }, transaction) => {
-  const step = indentOf(text)
+  const step = /^\t/m.test(text) ? '\t' : blanksOf(text)
   if (from === to) return transaction.insertText(step)
   // A selection that begins at the end of a line does not include that line.
   const first = text[from] === '\n' ? from + 1 : lineStart(text, from)
@@ -75,8 +74,7 @@ export const indent = inCode(({ text, start, from, to }, transaction) => {
 })
 
 export const outdent = inCode(({ text, start, from, to }, transaction) => {
-  const step = indentOf(text)
-  const width = step === '\t' ? INDENT.length : step.length
+  const { length: width } = blanksOf(text)
   for (const line of lineStarts(text, lineStart(text, from), to)) {
     const [blanks] = /^(?:\t|[^\S\n\t]*)/.exec(text.slice(line, Math.min(line + width, to)))!
     if (blanks) transaction.delete(start + line, start + line + blanks.length)
