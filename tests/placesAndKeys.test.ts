@@ -41,8 +41,11 @@ const blocks: Record<string, string> = {
   listInQuote: '<blockquote><ul><li><p>call</p></li><li><p>back</p></li></ul></blockquote>',
   program: '<pre><code>call\nback</code></pre>',
   grid: '<table><tr><th><p>call</p></th></tr><tr><td><p>back</p></td></tr></table>',
+  quotedGrid: '<blockquote><table><tr><th><p>call</p></th></tr><tr><td><p>back</p></td></tr></table></blockquote>',
+  nested: '<ul><li><p>call</p><ul><li><p>back</p></li></ul></li></ul>',
   emptyCell: '<table><tr><th><p>call</p></th></tr><tr><td><p></p></td></tr></table>',
   link: `<p>${link}</p>`,
+  twoLinks: `<p>${link}${link}</p>`,
   linkInside: `<p>see ${link} now</p>`,
   event: '<p><inline-event id="a" name="Lunch"></inline-event></p>',
   issue: '<p><github-link id="a" url="https://github.com/a/b/issues/1"></github-link></p>',
@@ -79,6 +82,20 @@ const table: [place: string, keys: string, change: string][] = [
   ['line| grid', 'Shift+ArrowDown x', 'went: call back, came: homex'],
   ['line| grid', 'Control+Shift+ArrowRight x', 'went: call back, came: homex'],
   ['line| grid', 'Shift+ArrowRight Shift+ArrowLeft x', 'came: homex'],
+  ['quotedGrid |line', 'Shift+ArrowLeft x', 'went: call back, came: x'],
+  ['quotedGrid |line', 'Shift+ArrowUp Delete x', 'went: call back, came: xwalk'],
+  ['quotedGrid |bullets', 'Shift+ArrowUp x', 'went: call back, came: x'],
+  ['quotedGrid| line', 'Shift+ArrowRight x', 'came: backx'],
+  ['line| quotedGrid', 'Shift+ArrowRight x', 'went: call back, came: homex'],
+  ['line| quotedGrid', 'ArrowRight x', 'came: xcall'],
+  ['quotedGrid |line', 'Backspace x', 'came: backx'],
+  ['grid |line', 'Backspace x', 'came: backx'],
+  ['line| grid', 'Delete x', 'came: xcall'],
+  ['|table', 'End Delete x', 'came: firstx'],
+  ['|table', 'ArrowDown Home Backspace x', 'came: xlow'],
+  ['grid| line', 'Enter x', 'came: x'],
+  ['grid| line', 'Tab x', 'came: x'],
+  ['bullets| grid', 'ArrowLeft Shift+ArrowRight Shift+ArrowRight Control+c Control+v x', 'came: backx'],
 
   // Code is joined with the line below only from between the two.
   ['program| any', 'Backspace x', 'went: back, came: bacx'],
@@ -86,8 +103,16 @@ const table: [place: string, keys: string, change: string][] = [
   ['program| line', 'Delete x', 'went: back walk, came: backxwalk, moved: home into codeBlock'],
   ['program |line', 'Backspace x', 'went: back walk, came: backxwalk, moved: home into codeBlock'],
   ['program| bullets', 'Delete x', 'came: xfirst'],
+  ['program |line', 'Shift+ArrowUp Delete x', 'went: back, came: xwalk'],
+  ['program |linkInside', 'Shift+ArrowUp Delete x', 'went: back, came: xsee'],
+  ['program |tasks', 'Shift+ArrowUp Control+x x', 'went: back, came: xfirst'],
+  ['|program', 'End Delete x', 'went: call back, came: callxback'],
+  ['program| line', 'Enter Enter Enter x', 'came: x'],
+  ['line| program', 'Delete x', 'went: home call, came: homexcall'],
+  ['line |program', 'Backspace x', 'came: xcall, moved: call into paragraph back into paragraph'],
+  ['line |program', 'Control+a x', 'went: call back, came: x'],
 
-  // No line comes into a quote or leaves it by Delete.
+  // No line comes into a quote or leaves it by Delete. Backspace joins lines there, too.
   ['note| any', 'Delete x', 'came: xfirst'],
   ['note| anyPicture', 'Delete x', 'came: x'],
   ['listInQuote| any', 'Delete x', 'came: xfirst'],
@@ -96,6 +121,11 @@ const table: [place: string, keys: string, change: string][] = [
   ['anyText| listInQuote', 'Delete x', 'came: xcall'],
   ['table| note', 'Delete x', 'came: lastx'],
   ['table| listInQuote', 'Delete x', 'came: lastx'],
+  ['|note', 'End Delete x', 'went: call back, came: callxback'],
+  ['|note', 'ArrowDown Home Backspace x', 'went: call back, came: callxback'],
+  ['note |line', 'Backspace x', 'went: back walk, came: backxwalk, moved: home into blockquote'],
+  ['line |note', 'Backspace x', 'came: xcall, moved: call into paragraph'],
+  ['note| line', 'Enter Enter x', 'came: x'],
 
   // Links and mentions have a place for the caret on either side, where every letter is text.
   ['|link', 'x', 'came: x[inlineDocumentLink]'],
@@ -111,6 +141,16 @@ const table: [place: string, keys: string, change: string][] = [
   ['link|', 'Backspace x', 'went: [inlineDocumentLink], came: x'],
   ['|event', 'ArrowRight x', 'came: [inlineEvent]x'],
   ['|issue', 'ArrowRight g x', 'came: [github-link]gx'],
+  [
+    '|twoLinks',
+    'ArrowRight x',
+    'went: [inlineDocumentLink][inlineDocumentLink], came: [inlineDocumentLink]x[inlineDocumentLink]',
+  ],
+  ['twoLinks|', 'ArrowLeft Backspace x', 'went: [inlineDocumentLink][inlineDocumentLink], came: x[inlineDocumentLink]'],
+  ['|linkInside', 'Control+ArrowRight Control+ArrowRight x', 'came: [inlineDocumentLink]x'],
+  ['linkInside|', 'Control+Backspace Control+Backspace x', 'went: [inlineDocumentLink] now, came: x'],
+  ['line| link', 'Delete x', 'went: home [inlineDocumentLink], came: homex[inlineDocumentLink]'],
+  ['link|', 'Enter x', 'came: x'],
 
   // Nothing is below the last line, or below the last one of a cell.
   ['any |empty', 'Delete x', 'came: x'],
@@ -121,6 +161,9 @@ const table: [place: string, keys: string, change: string][] = [
   ['line |anyPicture', 'x', 'came: x'],
   ['anyPicture |line', 'ArrowLeft x', 'came: x'],
   ['line| anyPicture', 'ArrowDown x', 'came: x'],
+  ['line |anyPicture', 'Enter x', 'came: x'],
+  ['anyPicture |empty', 'Backspace x', 'came: x'],
+  ['|empty anyPicture', 'Delete x', 'came: x'],
 
   // Lines are joined, and nothing else.
   ['text| line', 'Delete x', 'went: last walk, came: lastxwalk'],
@@ -128,6 +171,13 @@ const table: [place: string, keys: string, change: string][] = [
   ['anyText| line', 'ArrowRight x', 'came: xwalk'],
   ['anyText |line', 'ArrowLeft x', 'came: lastx'],
   ['anyText |line', 'Delete x', 'went: walk, came: xalk'],
+  ['line| tasks', 'Delete x', 'went: home first, came: homexfirst'],
+  ['line| heading', 'Delete x', 'went: home first, came: homexfirst, moved: last into paragraph'],
+  ['tasks |line', 'Backspace x', 'went: last walk, came: lastxwalk, moved: home into listItem'],
+  ['tasks| line', 'Enter Backspace x', 'came: lastx'],
+  ['tasks| line', 'Enter Enter x', 'came: x'],
+  ['|nested', 'End Delete x', 'went: call back, came: callxback'],
+  ['|nested', 'ArrowDown Home Backspace x', 'went: call back, came: callxback'],
 ]
 
 let application: Application
@@ -236,7 +286,7 @@ function expected(): Record<string, string> {
   )
 }
 
-test('each key changes what it should, and nothing else', { timeout: 60_000 }, async () => {
+test('each key changes what it should, and nothing else', { timeout: 120_000 }, async () => {
   const changes = expected()
   const found: Record<string, string> = {}
   for (const row of Object.keys(changes)) found[row] = await press(...(row.split(': ') as [string, string]))
