@@ -40,8 +40,15 @@ test('what is looked at in a renamed repository stays one item, under the name b
   await window.save(vaultId, 'integrationsData', { id: ids[0]!, number: 1, created_at })
   expect((await controller.fetchIssue('acme/new', '1')).id).toBe(ids[0])
   // In another repository, an issue can have the same number and the same second.
-  const twin = { id: 'github_Issue/acme/twin/issues/4', number: 4, created_at, remoteId: 'I_twin', title: 'Now' }
-  await window.save(vaultId, 'integrationsData', twin)
+  const twin = {
+    type: 'github_Issue',
+    integrationId: 'account',
+    number: 4,
+    created_at,
+    remoteId: 'I_twin',
+    title: 'Now',
+  }
+  await window.save(vaultId, 'integrationsData', { ...twin, id: 'github_Issue/acme/twin/issues/4' })
   expect((await controller.fetchIssue('acme/new', '4')).id).toBe('github_Issue/acme/new/issues/4')
   // An item that is not stored yet gets the id that GitHub's answer gives it.
   expect((await controller.fetchIssue('acme/old', '3')).id).toBe('github_Issue/acme/new/issues/3')
