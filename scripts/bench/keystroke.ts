@@ -1,7 +1,8 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import type { CDPSession, Page } from 'puppeteer-core'
+import type { Browser, CDPSession, Page } from 'puppeteer-core'
 import { openFirstVault } from '../../tests/harness/openFirstVault'
 import { type Application, startApplication } from '../../tests/harness/startApplication'
+import { startWebBrowser } from '../../tests/harness/startWebBrowser'
 import type { Figure } from './Figure'
 
 interface Field {
@@ -10,6 +11,8 @@ interface Field {
 }
 
 let application: Application
+/** The application closes pages of its own browser that it did not open. */
+let bareBrowser: Browser
 let editor: Field
 /** The browser's own part in a key: the same elements and styles, and not one script. */
 let bareField: Field
@@ -76,13 +79,18 @@ const keystrokeIn = (name: string, line: string, sections = 100): Figure => ({
     editor = await openField(page, line)
     await wait(3000)
 
-    const barePage = await page.browser().newPage()
+    bareBrowser = await startWebBrowser()
+    const barePage = await bareBrowser.newPage()
+    const { innerWidth: width, innerHeight: height } = await page.evaluate(() => ({ innerWidth, innerHeight }))
+    await barePage.setViewport({ width, height })
     await barePage.setContent(await page.evaluate(copyElements))
     bareField = await openField(barePage, line)
   },
   measure: () => timeKey(editor),
   measureFloor: () => timeKey(bareField),
-  finish: () => application.remove(),
+  async finish() {
+    await Promise.all([application.remove(), bareBrowser.close()])
+  },
 })
 export default [
   keystrokeIn('keystroke', '.ProseMirror h2'),
