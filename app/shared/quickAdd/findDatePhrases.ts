@@ -39,7 +39,7 @@ const HALF_DAY = 12
 const FIRST_MORNING_HOUR = 8
 /** The earliest hour that each word means: the 8 of a "movie night" is the evening's, and its 2 the morning's. */
 const earliestHours: [word: RegExp, hour: number][] = [
-  [/\b(?:breakfast|morning)\b/i, 3],
+  [/\b(?:breakfast|morning|(?:wake|get) up)\b/i, 3],
   [/\b(?:brunch|lunch)\b/i, 8],
   [/\b(?:dinner|supper|afternoon|evening)\b/i, 12],
   [/\bnight\b/i, 17],

@@ -25,7 +25,7 @@ const leadingWord =
 const lastLeadingWord = new RegExp(`${leadingWord.source}|\\bfor $`, 'i')
 const joiningWords = /^[\s,]*(?:(?:(?:starting|beginning)(?: on| from)?|from|on(?: the)?|at|by)\s*)?$/i
 /** Between two dates of which one alone is not what was said. */
-const listing = /^[\s,]*(?:(?:and|or|&|\+|\/|in|from)\s*)?$/i
+const listing = /^[\s,]*(?:(?:and|or|&|\+|\/|in|from|to)\s*)?$/i
 /** "Bake at 5 for friday" is done earlier. */
 const aim = /\b(?:about|for|re|regarding|of|with|to|from) $/i
 

@@ -74,6 +74,7 @@ const pattern = new RegExp(
     // The date itself is read with all others.
     `(?<yearly>every|each)(?= (?:${month} \\d|\\d{1,2}(?:st|nd|rd|th)? (?:of )?${month}\\b))`,
     '(?<daily>every|each)(?= (?:morning|afternoon|evening|night) at \\d)',
+    '(?:every|each) (?:morning|afternoon|evening|night)(?=\\s*$)',
     `(?:${period}|${adverb})${detail}`,
     `(?:on )?(?<!\\btgi )(?<plural>${plural}|on (?:weekdays|weekends)|(?:weekdays|weekends)(?= (?:at|from|${timeOfDay})))${ending}`,
     // With a time, these are no days in a row.

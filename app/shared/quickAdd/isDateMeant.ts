@@ -12,12 +12,15 @@ const goesOn =
 const beginning = /(?:^|[.:;!?(–—]|\s-)\s*(?:(?:on|by|at|in|this|next) )?$/i
 const introduced = /\b(?:on|by|due|before) (?:the )?$/i
 
-/** "At 5 or 6" is not settled. */
-const choice = /^,? or (?:at |on )?\d/i
+/** "At 5 or 6" is not settled, and "at 9, 12 and 3" is more than one hour. */
+const choice = /^(?:,? or (?:at |on )?\d|(?:, ?\d\d?)*,? (?:and|&) \d\d?(?: ?[ap]m)?\s*$)/i
 /** Before a day these words tell what something is about; "about 5" is an hour. */
-const topic = /\b(?:about|regarding|re|of|after) $/i
-/** "A week from friday" is another day, and "until friday" only an end. */
-const otherDay = /\b(?:(?:day|week|month)s? (?:from|after|before)|until|till|since|(?<!later )than) $/i
+const topic = /\b(?:about|regarding|re:?|of|after) $/i
+/** "A week from friday" and "4th friday" are other days, "until friday" is only an end, "move it to friday" done before. */
+const otherDay =
+  /\b(?:(?:day|week|month)s? (?:from|after|before)|until|till|since|to|\d(?:st|nd|rd|th)|(?<!later )than) $/i
+/** "Is tomorrow fine?" */
+const question = /^(?:is|does|will) $/i
 
 const isNamed =
   /\b(?:called|named|titled|spell|translate|rename|black|good|ash|cyber|easter|palm|manic|ruby|tgi|high|dr\.?|mrs?\.?|ms\.?) $/i
@@ -108,7 +111,8 @@ function isMeasure(before: string, { text }: DatePhrase): boolean {
 }
 
 function standsAlone(before: string, { text, namesDay, isTimed }: DatePhrase, after: string): boolean {
-  if (otherDay.test(before) || choice.test(after) || (!isTimed && topic.test(before))) return false
+  if (otherDay.test(before) || question.test(before) || choice.test(after) || (!isTimed && topic.test(before)))
+    return false
   if (goesOn.test(after)) return true
   if (beginning.test(before) && (!/^ [A-Z]/.test(after) || /\d$/.test(text))) return true
   if (namesDay && (introduced.test(before) || (isTimed && /at |:\d|[ap]\.?m/i.test(text)))) return true
