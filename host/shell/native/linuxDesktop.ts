@@ -57,7 +57,10 @@ export function linuxDesktop(icon: string, shownNotifications: JsonFile): Native
       : async browser => (await import('./x11/XPanel')).XPanel.expect(await display.get(), browser),
     bindShortcut: async (keys, onPress) => (await shortcut.get()).bind(keys, onPress),
     notify: async notification => (await notifications.get()).show(notification),
-    reviewNotifications: present => notifications.ifCreated(shown => void shown.review(present)),
+    reviewNotifications: present =>
+      notifications.ifCreated(shown => {
+        shown.review(present).catch((error: unknown) => log.error('Review notifications', error))
+      }),
     onNotification(listener) {
       onNotification = listener
       takeOverNotifications().catch((error: unknown) => log.error('Take over notifications', error))
