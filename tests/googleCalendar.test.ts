@@ -166,6 +166,18 @@ test('one day of a series is changed without the others', async () => {
   await shows('Demo')
   expect(await page.$$('.my-day-panel ::-p-text(Standup)')).toHaveLength(2)
   expect(google.eventsOf(OWN_CALENDAR).at(-1)).toMatchObject({ summary: 'Demo', recurringEventId: id })
+
+  // A guest of all events is also invited to the day that was changed by itself, which keeps its title.
+  await click('Standup', '.my-day-panel')
+  await press('Edit Event')
+  await click('All Events')
+  await page.locator('[aria-label="Add guests"]').fill('eve@example.org')
+  await click('Save')
+  const invited = () =>
+    google
+      .eventsOf(OWN_CALENDAR)
+      .flatMap(event => (event.attendees?.at(-1)?.email?.startsWith('eve') ? event.summary : []))
+  await eventually(() => expect(invited()).toEqual(expect.arrayContaining(['Standup', 'Demo'])))
   expect(google.violations).toEqual([])
 })
 

@@ -49,9 +49,9 @@ export function useEventEditing(event: CalendarEvent) {
     const changes = changesOf(draft.value, before)
     const rule = draft.value.rule === before.rule ? undefined : draft.value.rule
     // Days of the series that were changed by themselves. Google moves them along with the series. Without a move it
-    // leaves them as they are, even the one in the form.
+    // leaves them as they are, and a guest of all events would be missing there.
     const exceptions = exceptionsOf(series).filter(
-      ({ id }) => !isOfGoogle(event) || (id === event.id && !changes.start),
+      ({ status }) => !isOfGoogle(event) || (status !== 'cancelled' && !changes.start),
     )
     // The series is to stop repeating, and the person is looking at a day that was changed by itself. That one is an
     // event already, so it stays and the series goes.
