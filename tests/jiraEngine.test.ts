@@ -268,6 +268,38 @@ test('an edit on which Jira is late is not known yet, and neither taken back nor
   expect(jira.requests.filter(({ method }) => method === 'PUT')).toHaveLength(1)
 })
 
+test.each([
+  { name: 'takes in the end', isTaken: true, told: 1 },
+  { name: 'never takes', isTaken: false, told: 2 },
+])(
+  'an edit on which Jira is late, and that it $name, is not forgotten over the next one',
+  async ({ isTaken, told }) => {
+    jira.add('MOON-1', { assignee: 'ann' })
+    const { run, integration, refusals, issues, edit, vaultId } = await connect()
+    await run()
+    const [old] = (await issues()) as [JiraIssueRecord]
+    const first = { ...old, properties: { ...old.properties, assignee: null } }
+    const second = { ...first, properties: { ...first.properties, labels: ['risky'] } }
+    patience = 500
+    jira.fault = ({ method }) => (method === 'PUT' ? 'silence' : null)
+    await edit({ integration, record: first, old, mods: { properties: { assignee: null } } })
+    patience = 30_000
+    jira.fault = null
+    await window.save(vaultId, 'integrationsData', { id: old.id, properties: second.properties })
+    await edit({ integration, record: second, old: first, mods: { properties: { labels: ['risky'] } } })
+    await run()
+    expect(refusals).toHaveLength(1)
+
+    if (isTaken) jira.change('MOON-1', { assignee: null })
+    vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 3 * 60_000)
+    await run()
+    vi.mocked(Date.now).mockRestore()
+    expect(refusals).toHaveLength(told)
+    const { assignee, labels } = (await issues())[0]!.properties
+    expect([assignee, labels]).toEqual([isTaken ? null : old.properties.assignee, ['risky']])
+  },
+)
+
 test('when there were too many requests, all wait for as long as Jira asks for', async () => {
   jira.add('MOON-1')
   const { run, keys } = await connect(['MOON'])

@@ -1,4 +1,4 @@
-import { pick } from 'lodash-es'
+import { omit, pick } from 'lodash-es'
 import { JIRA_EDIT_REFUSED, type JiraIssueChange, type JiraIssueRecord, type RemoteJiraIssue } from '@/shared/jira'
 import { KeyedQueue } from '@/shared/timing'
 import type { IntegrationContext } from '../IntegrationContext'
@@ -24,8 +24,8 @@ export class IssueEdits {
   private readonly confirmed = new Map<string, JiraIssueRecord>()
   /** Issues with an edit that got no answer, while later edits wait. */
   private readonly unanswered = new Set<string>()
-  /** By issue: when we gave up waiting for an answer. */
-  private readonly late = new Map<string, number>()
+  /** By issue: when we gave up waiting for an answer, and what Jira may still change. Later edits do not settle that. */
+  private readonly late = new Map<string, { since: number; wanted: Partial<JiraIssueRecord['properties']> }>()
 
   constructor(
     private readonly context: IntegrationContext,
@@ -36,6 +36,7 @@ export class IssueEdits {
   save(change: JiraIssueChange): Promise<void> {
     const { integration, record, old } = change
     const { key, properties } = record
+    const changes = pick(properties, differences(record, old))
     return this.turns.run(record.id, async isLast => {
       let confirmed = this.confirmed.get(record.id) ?? old
       const stored = new StoredIntegration(this.context, integration)
@@ -47,14 +48,17 @@ export class IssueEdits {
         const edit = { ...toJiraEdit(change), key }
         const issue = await this.access.ask(controller.stored, 'jira integration save issue', edit, EDIT_TIMEOUT)
         confirmed = record
+        const late = this.late.get(record.id)
+        if (late) late.wanted = omit(late.wanted, Object.keys(changes))
         if (isLast()) {
           const [saved] = await controller.saveIssues(properties.project, [issue])
-          if (!isSettled && saved && differences(record, saved).length > 0) this.tellRefusal(record, NO_ANSWER)
+          if (!isSettled && !late && saved && differences(record, saved).length > 0) this.tellRefusal(record, NO_ANSWER)
           isSettled = true
         }
       } catch (error) {
         if (isLate(error)) {
-          this.late.set(record.id, Date.now())
+          const wanted = { ...this.late.get(record.id)?.wanted, ...changes }
+          this.late.set(record.id, { since: Date.now(), wanted })
           this.tellRefusal(record, LATE, true)
           isSettled = false
           return
@@ -71,7 +75,7 @@ export class IssueEdits {
       } finally {
         if (isLast()) {
           this.confirmed.delete(record.id)
-          if (isSettled) await stored.endEdit(record.id)
+          if (isSettled && !this.late.has(record.id)) await stored.endEdit(record.id)
         } else {
           this.confirmed.set(record.id, confirmed)
           if (!isSettled) this.unanswered.add(record.id)
@@ -83,7 +87,7 @@ export class IssueEdits {
   /** Looks after edits without an answer, also of the run before. Otherwise they would pass for done. */
   async settleLeft(controller: JiraController): Promise<void> {
     const { edits = [] } = await controller.stored.readLoads()
-    const isOpen = (edited: string) => Date.now() - (this.late.get(edited) ?? 0) < PATIENCE
+    const isOpen = (edited: string) => Date.now() - (this.late.get(edited)?.since ?? 0) < PATIENCE
     const left = edits.filter(edited => !this.turns.has(edited) && !isOpen(edited))
     // This comes before the run stores the issues, since the person is told where the issue differs from their edit.
     await Promise.all(
@@ -103,7 +107,9 @@ export class IssueEdits {
       if (edited && !found) await issues.save({ id: issueId, isGone: true })
       if (edited && found) {
         const [issue] = await controller.saveIssues(edited.properties.project, [found])
-        if (issue && differences(edited, issue).length > 0) this.tellRefusal(edited, NO_ANSWER)
+        const late = this.late.get(issueId)
+        const expected = issue && late ? { ...issue, properties: { ...issue.properties, ...late.wanted } } : edited
+        if (issue && differences(expected, issue).length > 0) this.tellRefusal(edited, NO_ANSWER)
       }
       this.late.delete(issueId)
       await controller.stored.endEdit(issueId)

@@ -81,13 +81,19 @@ export class JiraAccess {
     if (answer.status === 401) answer = await send((integration = await this.refreshCredentials(stored, integration)))
     for (const wait of WAITS_WHEN_LIMITED) {
       if (answer.status !== 429) break
-      this.pauses.set(stored.id, Date.now() + (answer.retryAfter ?? wait))
+      this.pause(stored, answer.retryAfter ?? wait)
       answer = await send(integration)
     }
+    if (answer.status === 429) this.pause(stored, answer.retryAfter ?? 0)
 
     if (answer.status === 401) await this.setUnauthorized(stored, integration)
     if (answer.status !== 200 || !answer.data) throw new JiraFailure(reasonOf(answer), answer.status)
     return answer.data
+  }
+
+  /** The longest that Jira has asked for counts, whichever request was told. */
+  private pause({ id }: StoredIntegration, duration: number): void {
+    this.pauses.set(id, Math.max(this.pauses.get(id) ?? 0, Date.now() + duration))
   }
 
   /** Waits also where another request of the account was the one too many. */
