@@ -201,9 +201,8 @@ test('a copy that another program makes of a withdrawn page is as private', asyn
   const arePublic = async () => {
     await laptop.window.quiet()
     await laptop.synced()
-    return Object.fromEntries(
-      (await laptop.list('documents')).map(page => [page['title'], Boolean(page['sharingUuid'])]),
-    )
+    const pages = await laptop.list('documents')
+    return Object.fromEntries<boolean>(pages.map(page => [String(page['title']), Boolean(page['sharingUuid'])]))
   }
   await expect.poll(arePublic, patiently).toEqual({ Diary: false, 'Diary copy': false, Rome: true })
 })

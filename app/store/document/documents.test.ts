@@ -2,7 +2,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { TabType } from '@/shared/constants'
 import { findInPage } from '@/shared/pageHtml/findInPage'
-import type { StoredDocument } from '@/shared/records'
 import { FLUSH_EDITORS, useDocumentStore, useLabelStore, useTasksStore, useVaultStore } from '@/store'
 import { openTestWindow } from '../testing/openTestWindow'
 
@@ -499,7 +498,7 @@ test('a link by a path leads to the page that lay there, until another lies ther
     documents.backlinks('plan').map(({ id }) => id),
   ]
   expect(found()).toEqual(['plan', ['log']])
-  documents.indexedDBUpdate(storedPage('other', { filepath: '/v/Old.md' }) as StoredDocument)
+  documents.indexedDBUpdate(storedPage('other', { filepath: '/v/Old.md' }))
   expect(found()).toEqual(['other', []])
 })
 
