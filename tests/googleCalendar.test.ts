@@ -122,6 +122,8 @@ test('an event is made, moved to another calendar and deleted', async () => {
   await press('New Event')
   await page.waitForSelector('[aria-label="Title"]:focus')
   await page.keyboard.type('Yoga')
+  // They join the list above the buttons, which must not lose the click for that.
+  await page.locator('[aria-label="Add guests"]').fill('bob@example.org, dora@example.org')
   await saveIn(OWN_CALENDAR)
   await holds(OWN_CALENDAR, ['Planning', 'Yoga'])
 
