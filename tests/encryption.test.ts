@@ -92,6 +92,10 @@ test('it is turned on for an account with pages, and the other device asks for t
   await sees(web, 'Your cloud vaults are locked.')
   await web.keyboard.type('quokka ')
   expect(await web.$('[role="dialog"]')).toBeNull()
+  await web.locator('[aria-label="My account"]').click()
+  await click(web, 'Log Out')
+  await sees(web, 'Changes Not Synced')
+  await click(web, 'Cancel')
   // Its tab is closed like this when the browser is killed.
   await new Promise(resolve => setTimeout(resolve, 1000))
   const closed = web
@@ -177,4 +181,24 @@ test('after a backup is put back and encryption enabled once more elsewhere, a d
   await sees(older, 'Encryption was enabled once more on another device.')
   await enter(older, 'battery staple')
   for (const page of [older, newer]) await sees(page, 'zanzibar')
+})
+
+test('after a backup from before the account is put back, its owner registers again and unlocks the vaults that are left', async () => {
+  const putBack = await backend.backUp()
+  const [visitor, person] = [await openContext(), await backend.register()]
+  await signUp(visitor, person)
+  await click(visitor, 'Skip for now')
+  await passIntegrationsStep(visitor)
+  await sees(visitor, welcome)
+  await enable(visitor, 'correct horse')
+  await visitor.evaluate(() => localStorage.clear())
+  await visitor.reload()
+  await click(visitor, 'Not now')
+
+  await putBack()
+  await sees(visitor, 'has ended')
+  await logIn(visitor, await backend.register(person.email))
+  await enter(visitor, 'correct horse')
+  await sees(visitor, 'Your Vaults Are on This Device Only')
+  await sees(visitor, welcome)
 })

@@ -119,6 +119,17 @@ export class EncryptionService implements WindowEncryption {
       })
   }
 
+  async unlockFirst(): Promise<boolean> {
+    if (!this.isEncryptionEnabled() || (await this.isEncryptionUnlocked())) return true
+    await this.services.modalStack.hide(UNLOCK_MODAL)
+    return new Promise(resolve => {
+      this.openPassphraseModal(
+        () => resolve(true),
+        () => resolve(false),
+      )
+    })
+  }
+
   /**
    * The database finds the keys locked with every new connection. Who has declined to unlock them is left in peace, and
    * who is writing goes on: a notice asks them.

@@ -31,12 +31,8 @@ export async function signIn(
  * The server has lost the account, as with a backup from before it was made, and its owner has registered again. The
  * vaults are on this device alone by now. They stay as vaults of its own, which can be put into the cloud again.
  */
-async function keepVaultsHere(services: AppServices): Promise<boolean> {
-  const { encryption, events } = services
-  if (encryption.isEncryptionEnabled() && !(await encryption.isEncryptionUnlocked())) {
-    events.emit('encryption:passphrase')
-    return false
-  }
+async function keepVaultsHere({ encryption }: AppServices): Promise<boolean> {
+  if (!(await encryption.unlockFirst())) return false
   const vaults = useVaultStore()
   for (const { id, type } of vaults.list) if (type === 'remote') await vaults.update({ id, type: 'local' })
   return true

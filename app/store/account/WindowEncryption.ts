@@ -17,6 +17,8 @@ export interface WindowEncryption {
   restoreKeyFromSession(): Promise<boolean>
   /** Makes one and hands its file to the person. */
   createRecoveryKey(): Promise<void>
+  /** Asks for the passphrase above whatever is open. False if it was not given, for work that needs the keys. */
+  unlockFirst(): Promise<boolean>
   openPassphraseModal(onSuccess?: () => void, onClosed?: () => void): void
 }
 

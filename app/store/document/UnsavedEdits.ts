@@ -104,6 +104,13 @@ export class UnsavedEdits {
     return (await this.read()).flatMap(edit => ('lines' in edit && edit.vaultId === vaultId ? edit : []))
   }
 
+  /** How many pages of these vaults have such changes, locked or not. */
+  async count(vaultIds: readonly string[]): Promise<number> {
+    await this.opening
+    const edits = [...this.unkept.values(), ...((await this.database?.getAll('edits')) ?? [])]
+    return new Set(edits.flatMap(({ id, vaultId }) => (vaultIds.includes(vaultId) ? id : []))).size
+  }
+
   private async read(): Promise<(PackedEdit | UnsavedLines)[]> {
     await this.opening
     return ((await this.database?.getAll('edits')) ?? []).flatMap(kept => {

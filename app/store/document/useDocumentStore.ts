@@ -190,6 +190,8 @@ export const useDocumentStore = defineStore('document', () => {
     /** Whether the next start of the window would find everything that is typed, be it saved yet or not. */
     isKept: lookup((): boolean => saving.unsaved.areKept),
     keepAgain: (): Promise<void> => saving.unsaved.keepAgain(),
+    /** How many pages of these vaults have changes that the database does not have. */
+    countUnstored: (vaultIds: readonly string[]): Promise<number> => saving.unsaved.count(vaultIds),
     /** False while the last saves are on their way from the database to the files. */
     areFilesWritten: lookup((): boolean => saving.files.areWritten),
     recoverEdits: saving.recoverEdits,

@@ -16,7 +16,8 @@ interface Leaving {
 export async function mayDropCloudVaults(services: AppServices, { act, endsSession }: Leaving): Promise<boolean> {
   if (!useVaultStore().list.some(({ type }) => type === 'remote')) return true
   useTasksStore().flushStatus()
-  await useDocumentStore().flush()
+  // A locked vault stores nothing until it is unlocked, so nobody waits for it here.
+  void useDocumentStore().flush()
 
   const until = Date.now() + patience
   let unsent = await countUnsent(services)
@@ -37,6 +38,9 @@ export async function mayDropCloudVaults(services: AppServices, { act, endsSessi
   return isAccepted
 }
 
+/** What the database gets meanwhile is counted twice rather than never. */
 async function countUnsent({ serviceRegistry }: AppServices): Promise<number> {
-  return Number(await serviceRegistry.invoke('database', 'database count unsent changes'))
+  const vaultIds = useVaultStore().list.flatMap(({ id, type }) => (type === 'remote' ? id : []))
+  const unstored = await useDocumentStore().countUnstored(vaultIds)
+  return unstored + Number(await serviceRegistry.invoke('database', 'database count unsent changes'))
 }

@@ -2,7 +2,7 @@ import type { Vault } from '@/shared/records'
 import { KeyedQueue } from '@/shared/timing'
 import type { WorkerContext } from '../context'
 import type { VaultDatabase } from '../databases/VaultDatabase'
-import { reportUnlessClosed } from '../layer/errors'
+import { DatabaseClosedError, reportUnlessClosed } from '../layer/errors'
 
 /** Opens, updates and deletes the databases of vaults when the records of the vaults are added, changed or deleted. */
 export class VaultLifecycle {
@@ -40,7 +40,12 @@ export class VaultLifecycle {
   async require(vaultId: string): Promise<VaultDatabase> {
     const { Vaults, vaultDatabases, keys } = this.context.$deviceService
     const known = vaultDatabases.getVaultDatabase(vaultId)
-    if (known?.isLocked) await keys.untilNotLocked().then(() => known.open())
+    if (known?.isLocked) {
+      await keys.untilNotLocked()
+      // It may have left with its account. Opening it would make it again.
+      if (this.isDeleted(vaultId)) throw new DatabaseClosedError(vaultId)
+      await known.open()
+    }
     if (known) return known
 
     const vault = await Vaults.retrieve('', vaultId)
