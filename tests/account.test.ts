@@ -259,6 +259,8 @@ test('who signs in again and names the place of the folder finds each page in it
 })
 
 test('a version that is too old for its account says so, and shows the vault all the same', async () => {
+  // A browser asks whether to leave while something is still being saved.
+  web.on('dialog', dialog => void dialog.accept())
   await web.reload()
   await exposeServices(web)
   await web.evaluate(async () => {

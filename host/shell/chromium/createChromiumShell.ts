@@ -94,11 +94,8 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
     expectWindow(wanted, color) {
       browser.expectWindow(pageOrigin + wanted.page, wanted)
       const { pid = 0 } = browser
-      heldKeys = native?.holdKeys?.(pid).catch((error: unknown) => log.error('Hold the keys', error))
       cover = native?.coverWindow?.(pid, color).catch((error: unknown) => log.error('Cover the window', error))
-      native
-        ?.closeForeignWindows?.(pid, () => browser.mayOpenWindows)
-        .catch((error: unknown) => log.error('Close windows of the browser', error))
+      heldKeys = native?.holdKeys?.(pid).catch((error: unknown) => log.error('Hold the keys', error))
       void sockets()
     },
 
@@ -107,6 +104,10 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
       onFirstWindow()
       void endCover(opened)
       void giveKeys(opened)
+      // Not before, since the cover of the first window must not wait for anything.
+      opened
+        .then(() => native?.closeForeignWindows?.(browser.pid ?? 0, () => browser.mayOpenWindows))
+        .catch((error: unknown) => log.error('Close windows of the browser', error))
       return opened
     },
 

@@ -74,6 +74,7 @@ declare module 'x11' {
       planes: number,
       answer: Answer<{ data: Buffer }>,
     ): void
+    QueryTree(window: number, answer: Answer<{ children: number[] } | undefined>): void
     GetGeometry(window: number, answer: Answer<{ width: number; height: number }>): void
     TranslateCoordinates(
       from: number,
