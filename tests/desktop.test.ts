@@ -1,9 +1,13 @@
+import { execFileSync } from 'node:child_process'
 import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { availableParallelism, loadavg, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
-import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import x11 from 'x11'
 import { findBrowser } from '../host/shell/chromium/findBrowser'
+import { holdKeys } from '../host/shell/native/x11/holdKeys'
+import { XDisplay } from '../host/shell/native/x11/XDisplay'
 import { hasTestDesktop } from '../scripts/setup/provideTestDesktop.mjs'
 import { eventually } from './harness/eventually'
 import { exposeServices } from './harness/exposeServices'
@@ -57,6 +61,42 @@ test.skipIf(!hasTestDesktop())(
     desktop.end()
   },
 )
+
+test.skipIf(!hasTestDesktop())(
+  'a key that is pressed while kept keys are given to the window follows them',
+  async () => {
+    const desktop = await TestDesktop.start()
+    vi.stubEnv('DISPLAY', desktop.environment['DISPLAY'])
+    const [keeper, browser] = await Promise.all([XDisplay.connect(), XDisplay.connect()])
+    const give = holdKeys(keeper, process.pid)
+    const pressed: unknown[] = []
+    browser.client.on('event', ({ name, keycode }) => void (name === 'KeyPress' && pressed.push(keycode)))
+    // As a browser does, it has a window that is never shown.
+    const [, window] = await Promise.all([openWindow(browser), openWindow(browser)])
+    browser.client.ChangeWindowAttributes(window, { eventMask: x11.eventMask.KeyPress })
+    browser.client.MapWindow(window)
+    await eventually(async () => expect(await desktop.xdotool('getwindowfocus')).toBe(String(window)))
+
+    await desktop.xdotool('key', '38')
+    const send = keeper.client.SendEvent.bind(keeper.client)
+    vi.spyOn(keeper.client, 'SendEvent').mockImplementationOnce((...event) => {
+      execFileSync('xdotool', ['key', '39', '40'], { env: desktop.environment })
+      send(...event)
+    })
+    await give()
+    await eventually(() => expect(pressed).toEqual([38, 39, 40]))
+    browser.close()
+    vi.unstubAllEnvs()
+    desktop.end()
+  },
+)
+
+async function openWindow(display: XDisplay): Promise<number> {
+  const window = display.client.AllocID()
+  display.client.CreateWindow(window, display.root, 0, 0, 200, 200, 0, 0, 0, 0, { backgroundPixel: 0 })
+  await display.setProperty(window, '_NET_WM_PID', 'CARDINAL', [process.pid])
+  return window
+}
 
 describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 60_000 }, () => {
   let desktop: TestDesktop

@@ -13,7 +13,7 @@ const [FROZEN, FREE] = [0, 1]
  * alone.
  */
 export function holdKeys(display: XDisplay, browser: number): () => Promise<void> {
-  const { client } = display
+  const { client, root } = display
   const windows = new Set<number>()
   const held: XEvent[] = []
 
@@ -26,9 +26,11 @@ export function holdKeys(display: XDisplay, browser: number): () => Promise<void
 
   return async () => {
     stop()
-    // What is typed from here on waits at the server, so that it cannot overtake what is held.
-    const [window] = windows
-    if (window) await ask(answer => client.GrabKeyboard(window, 0, 0, FREE, FROZEN, answer)).catch(() => {})
+    // What is typed from here on waits at the server, so that it cannot overtake what is held. Some of the browser's
+    // windows are never shown, and the server refuses this for them.
+    await ask(answer => client.GrabKeyboard(root, 0, 0, FREE, FROZEN, answer)).catch(() => {})
+    // The server hands out what waited there before it forgets these, and the first key would go down with them.
+    for (const window of windows) client.UngrabKey(window, ANY_KEY, ANY_MODIFIER)
     for (const { wid, rawData } of held) client.SendEvent(wid, 0, 0, rawData)
     // With the connection everything that it holds goes free.
     display.close()

@@ -128,7 +128,10 @@ declare module 'x11' {
   const x11: {
     createClient(answer: Answer<Display>): Client
     createClient(options: { display?: string }, answer: Answer<Display>): Client
-    eventMask: Record<'PropertyChange' | 'StructureNotify' | 'SubstructureNotify' | 'SubstructureRedirect', number>
+    eventMask: Record<
+      'KeyPress' | 'PropertyChange' | 'StructureNotify' | 'SubstructureNotify' | 'SubstructureRedirect',
+      number
+    >
   }
   export default x11
 }
