@@ -38,9 +38,10 @@ async function enter(page: Page, passphrase: string, repeated?: string): Promise
   await page.keyboard.press('Enter')
 }
 
-/** While somebody writes, a notice stands in place of the dialog. */
+/** Where the caret is in a page already, a notice stands in place of the dialog. */
 async function askForPassphrase(page: Page): Promise<void> {
-  await page.locator('.notice-bar button::-p-text(Enter Passphrase)').click()
+  const asking = await page.waitForSelector('.notice-bar button, [placeholder="Passphrase"]')
+  if (await asking!.evaluate(element => element.matches('button'))) await click(page, 'Enter Passphrase')
   await page.waitForSelector('[placeholder="Passphrase"]')
 }
 
@@ -177,6 +178,7 @@ test('after a backup is put back and encryption enabled once more elsewhere, a d
 
   older = await browsing.newPage()
   await older.goto(backend.url)
+  await askForPassphrase(older)
   await enter(older, 'correct horse')
   await sees(older, 'Encryption was enabled once more on another device.')
   await enter(older, 'battery staple')
