@@ -332,6 +332,9 @@ test('an hour that is typed later joins the date of its line, and not that of th
   await type('\n\ncall Bo at 5')
   await offers(expect.not.stringContaining('May'))
   await press('Escape')
+  await type('\ncall Cid may 5 2040 at 5\nat 6')
+  await offers(expect.stringMatching(/May 2040 6PM/))
+  await press('Escape')
 })
 
 test('a key finishes a repeating task after Enter has confirmed it', async () => {

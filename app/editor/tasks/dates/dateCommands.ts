@@ -12,6 +12,7 @@ import {
   type DateMarkClass,
   type DateSuggestion,
 } from './dateMarks'
+import { noteDate } from './inheritedDates'
 
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
@@ -56,6 +57,7 @@ const acceptSuggestion =
     const task = tr.doc.resolve(mark.from).before()
     const dates = { start: formatStoredDate(start), end: formatStoredDate(end), rrule }
     for (const [name, value] of Object.entries(dates)) tr.setNodeAttribute(task, name, value)
+    noteDate(tr, task, false)
     for (const words of sortBy(marks, ({ from }) => -from)) deleteWords(tr, words)
     closeHistory(tr)
     return true

@@ -12,9 +12,9 @@ const heirsKey = new PluginKey<readonly Heir[]>('inheritedDates')
 
 const datesOf = ({ attrs }: Node) => [attrs.start, attrs.end, attrs.rrule].join()
 
-/** Notes that the task at this place of the changed page has its date only from the line above. */
-export function noteInheritedDate(tr: Transaction, pos: number): void {
-  tr.setMeta(heirsKey, pos)
+/** Notes whether the task at this place of the changed page has its date only from the line above. */
+export function noteDate(tr: Transaction, pos: number, isInherited: boolean): void {
+  tr.setMeta(heirsKey, { pos, isInherited })
 }
 
 /** Whether the task has nothing but the date of the line above. As soon as somebody changes that, it is its own. */
@@ -30,10 +30,12 @@ export function rememberInheritedDates(): Plugin {
       init: (): readonly Heir[] => [],
       apply(tr, heirs: readonly Heir[]) {
         if (!tr.docChanged) return heirs
-        const added = tr.getMeta(heirsKey) as number | undefined
-        const moved = heirs.map(heir => ({ ...heir, pos: tr.mapping.map(heir.pos) }))
-        const node = added === undefined ? null : tr.doc.nodeAt(added)
-        return [...moved, ...(node ? [{ pos: added!, dates: datesOf(node) }] : [])].filter(({ pos, dates }) => {
+        const noted = tr.getMeta(heirsKey) as { pos: number; isInherited: boolean } | undefined
+        const others = heirs
+          .map(heir => ({ ...heir, pos: tr.mapping.map(heir.pos) }))
+          .filter(({ pos }) => pos !== noted?.pos)
+        const node = noted?.isInherited ? tr.doc.nodeAt(noted.pos) : null
+        return [...others, ...(node ? [{ pos: noted!.pos, dates: datesOf(node) }] : [])].filter(({ pos, dates }) => {
           const task = pos < tr.doc.content.size ? tr.doc.nodeAt(pos) : null
           return task?.type.name === TASK_NODE && datesOf(task) === dates
         })
