@@ -2,6 +2,7 @@ import type { ChangeRecord } from '@/shared/records'
 import { isNameFor, wasBrought, type FolderEntry } from '@/shared/vaultFolder'
 import type { Database } from '../layer/Database'
 import { reportUnlessClosed } from '../layer/errors'
+import type { WriteTransaction } from '../layer/Transaction'
 import { FOLDER_STATE } from './vaultSchema'
 
 /** A record that has left its path, or has gone with its file. */
@@ -12,6 +13,8 @@ interface Former {
   table: string
   filepath: string
   title?: string
+  /** The row of a sealed page, until its title has been opened. */
+  sealed?: Row
   updatedAt?: unknown
   since: number
   /** The record is elsewhere, as its text tells. */
@@ -56,8 +59,7 @@ export class PathHistory {
     database.on('changes', changes => {
       // What comes back must not be taken for gone when the notes are read after it.
       this.ready()
-        .then(() => changes.forEach(change => this.follow(change)))
-        .then(() => this.nameSealed(changes))
+        .then(() => this.nameSealed(changes.flatMap(change => this.follow(change) ?? [])))
         .catch(reportUnlessClosed(`What has gone from vault ${database.name} is not known`))
     })
   }
@@ -69,6 +71,23 @@ export class PathHistory {
       throw error
     })
     return this.loading
+  }
+
+  covers(tables: readonly string[]): boolean {
+    return tables.some(table => this.tables.includes(table))
+  }
+
+  /**
+   * Notes what goes and what comes back in the transaction that changes it. Whoever ends the application a moment later
+   * finds the note at the next start.
+   */
+  async note(transaction: WriteTransaction): Promise<void> {
+    const changes = transaction.changes.filter(({ table }) => this.tables.includes(table))
+    const back = changes.flatMap(({ key }) => this.pathsById.get(key) ?? [])
+    const gone = changes.flatMap(change => formerOf(change) ?? [])
+    const table = transaction.table<Former>(FOLDER_STATE)
+    if (back.length > 0) await table.deleteMany(back.map(path => KEY + path))
+    if (gone.length > 0) await table.putMany(gone)
   }
 
   /** The record that had this file, with the title that it had, if the file still has the name that was made from it. */
@@ -113,34 +132,25 @@ export class PathHistory {
     return left
   }
 
-  private follow({ table, key, obj, oldObj, mods }: ChangeRecord): void {
+  /** Answers what has gone with this change. */
+  private follow(change: ChangeRecord): Former | null {
+    const { table, key, obj, mods } = change
     const present = mods && 'filepath' in mods ? obj?.filepath : null
     if (typeof present === 'string' && this.hasLeft(key, present)) this.drop(present)
-    if (!this.tables.includes(table)) return
+    if (!this.tables.includes(table)) return null
     this.forget(key)
-    const filepath = obj ? null : oldObj?.filepath
-    if (typeof filepath !== 'string') return
-    const { updatedAt, title } = oldObj!
-    this.remember({
-      id: KEY + filepath,
-      recordId: key,
-      table,
-      filepath,
-      ...(typeof title === 'string' && { title }),
-      updatedAt,
-      since: Date.now(),
-    })
+    const former = formerOf(change)
+    if (former) this.remember(former)
+    return former
   }
 
   /** The title of a sealed page has to be opened. It is kept like the path, which says nearly the same. */
-  private async nameSealed(changes: readonly ChangeRecord[]): Promise<void> {
-    const sealed = changes.flatMap(({ key, obj, oldObj }) =>
-      !obj && oldObj?.encryptedData ? { ...oldObj, id: key } : [],
-    )
-    if (sealed.length === 0) return
-    for (const { id, title } of await this.openSealed(sealed)) {
-      const former = this.byPath.get(this.pathsById.get(id) ?? '')
-      if (former && title) this.remember({ ...former, title })
+  private async nameSealed(formers: readonly Former[]): Promise<void> {
+    const rows = formers.flatMap(({ sealed }) => sealed ?? [])
+    if (rows.length === 0) return
+    for (const { id, title } of await this.openSealed(rows)) {
+      const { sealed, ...former } = this.byPath.get(this.pathsById.get(id) ?? '') ?? {}
+      if (sealed) this.remember({ ...(former as Former), ...(title && { title }) })
     }
   }
 
@@ -171,6 +181,9 @@ export class PathHistory {
     }
     const old = [...this.byPath.values()].filter(({ since }) => since < Date.now() - REMEMBERED)
     for (const { filepath } of old) this.drop(filepath)
+    await this.nameSealed([...this.byPath.values()]).catch(
+      reportUnlessClosed(`Some of what has gone from vault ${this.database.name} has no title`),
+    )
   }
 
   /** All that one commit has changed goes into one transaction. */
@@ -193,5 +206,20 @@ export class PathHistory {
       if (present.length > 0) await table.putMany(present)
       if (back.length > 0) await table.deleteMany(back)
     })
+  }
+}
+
+function formerOf({ table, key, obj, oldObj }: ChangeRecord): Former | null {
+  const filepath = obj ? null : oldObj?.filepath
+  if (typeof filepath !== 'string') return null
+  const { updatedAt, title, encryptedData } = oldObj!
+  return {
+    id: KEY + filepath,
+    recordId: key,
+    table,
+    filepath,
+    ...(typeof title === 'string' ? { title } : encryptedData ? { sealed: { ...oldObj, id: key } } : {}),
+    updatedAt,
+    since: Date.now(),
   }
 }

@@ -5,11 +5,12 @@ import type { WorkerContext } from '../context'
 import { Database } from '../layer/Database'
 import { SharedTurns } from './SharedTurns'
 import { DatabaseClosedError, reportUnlessClosed } from '../layer/errors'
+import type { WriteOptions, WriteTransaction } from '../layer/Transaction'
 import { DatabaseSync } from '../sync/DatabaseSync'
 import { FormerPlaces } from './FormerPlaces'
 import { LeftPaths } from './LeftPaths'
 import { PathHistory } from './PathHistory'
-import { createVaultSchema, TABLES_WITH_FILES } from './vaultSchema'
+import { createVaultSchema, FOLDER_STATE, TABLES_WITH_FILES } from './vaultSchema'
 import { VaultPaths } from '../base/files/VaultPaths'
 
 const PATIENCE_WITHOUT_FOLDER = 1000
@@ -79,6 +80,19 @@ export class VaultDatabase extends Database {
   /** While the account's keys are locked, this refuses to open a cloud vault, and so all reading and writing. */
   override open(): Promise<void> {
     return this.isLocked ? Promise.reject(new DatabaseClosedError(this.name)) : super.open()
+  }
+
+  override write<Result>(
+    tables: readonly string[],
+    options: WriteOptions,
+    work: (transaction: WriteTransaction) => Promise<Result>,
+  ): Promise<Result> {
+    if (options.parent || !this.pathHistory.covers(tables)) return super.write(tables, options, work)
+    return super.write([...tables, FOLDER_STATE], options, async transaction => {
+      const result = await work(transaction)
+      await this.pathHistory.note(transaction)
+      return result
+    })
   }
 
   get isLocked(): boolean {
