@@ -47,8 +47,8 @@ function parseFiles(): number {
 
 export default figuresOfOneRun(
   [
-    { name: 'import', unit: 'ms', aim: { timesFloor: 1.5 } },
-    { name: 'import-texts', unit: 'ms', aim: { timesFloor: 3.3 } },
+    { name: 'import', unit: 'ms', aim: { timesFloor: 1 } },
+    { name: 'import-texts', unit: 'ms', aim: { timesFloor: 2.2 } },
   ],
   {
     runs: 5,

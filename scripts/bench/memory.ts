@@ -48,8 +48,8 @@ async function measureStart() {
 
 const figures = figuresOfOneRun(
   [
-    { name: 'memory', unit: 'MB', aim: { atMost: 300 } },
-    { name: 'memory-peak', unit: 'MB', aim: { atMost: 550 } },
+    { name: 'memory', unit: 'MB', aim: { atMost: 200 } },
+    { name: 'memory-peak', unit: 'MB', aim: { atMost: 480 } },
   ],
   {
     runs: 3,

@@ -33,8 +33,8 @@ async function watchStart(text: string, pages: number, tasks: number) {
 export default figuresOfOneRun(
   [
     { name: 'reopen', unit: 'ms', aim: { atMost: 1500 } },
-    { name: 'listed', unit: 'ms', aim: { atMost: 2500 } },
-    { name: 'reopen-all', unit: 'ms', aim: { atMost: 5000 } },
+    { name: 'listed', unit: 'ms', aim: { atMost: 2000 } },
+    { name: 'reopen-all', unit: 'ms', aim: { atMost: 4500 } },
     // The browser tells only of stalls from 50 ms on.
     { name: 'reopen-stall', unit: 'ms', aim: { atMost: 100 } },
   ],

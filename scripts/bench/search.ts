@@ -100,7 +100,7 @@ async function measure() {
 
 export default figuresOfOneRun(
   [
-    { name: 'search-ready', unit: 'ms', aim: { atMost: 2500 } },
+    { name: 'search-ready', unit: 'ms', aim: { atMost: 2000 } },
     { name: 'search-texts', unit: 'ms', aim: { atMost: 8000 } },
     { name: 'find', unit: 'ms', aim: { atMost: 32 } },
     { name: 'find-text', unit: 'ms', aim: { atMost: 50 } },

@@ -11,7 +11,7 @@ import { timeLetters } from './yardstick/timeLetters'
 const pictures = { count: 34, bytes: 6_000_000 }
 const vaultId = crypto.randomUUID()
 
-/** While the writer sends its pictures. */
+/** From the first picture on, while the writer stores and sends the others. */
 async function timeLettersBesidePictures(): Promise<number> {
   const [backend, browser] = await Promise.all([startBackend(), startWebBrowser()])
   try {
@@ -29,25 +29,30 @@ async function timeLettersBesidePictures(): Promise<number> {
     }
     const [writer, reader] = [await openDevice(), await openDevice()]
 
-    await writer.evaluate(
-      async (vaultId, { count, bytes }) => {
-        const data = btoa('x'.repeat(bytes))
-        for (let number = 1; number <= count; number++) {
-          const entity = { id: crypto.randomUUID(), name: `Picture ${number}`, ext: 'png', entityId: 'plan', data }
-          const payload = { table: 'images', vaultId, payload: { vaultId, entity } }
-          await window.services.serviceRegistry.invoke('database', 'database save', payload as never)
-        }
-      },
-      vaultId,
-      pictures,
-    )
+    const storePictures = (first: number, last: number) =>
+      writer.evaluate(
+        async (vaultId, { bytes, first, last }) => {
+          const data = btoa('x'.repeat(bytes))
+          for (let number = first; number <= last; number++) {
+            const entity = { id: crypto.randomUUID(), name: `Picture ${number}`, ext: 'png', entityId: 'plan', data }
+            const payload = { table: 'images', vaultId, payload: { vaultId, entity } }
+            await window.services.serviceRegistry.invoke('database', 'database save', payload as never)
+          }
+        },
+        vaultId,
+        { bytes: pictures.bytes, first, last },
+      )
+    await storePictures(1, 1)
+    let areStored = false
+    const storing = storePictures(2, pictures.count).then(() => (areStored = true))
     await writer.locator('.tab-content .ProseMirror p').click()
     const time = await timeLetters(writer, reader)
     const status = await writer.evaluate(
       id => window.services.serviceRegistry.forward('store', 'getters:vault/syncStatus', id),
       vaultId,
     )
-    if (status === SyncStatusCode.ONLINE) throw new Error('The pictures had arrived before the letters')
+    if (areStored && status === SyncStatusCode.ONLINE) throw new Error('The pictures had arrived before the letters')
+    await storing
     return time
   } finally {
     await Promise.all([browser.close(), backend.remove()])

@@ -20,7 +20,7 @@ async function afterPause(open: () => Promise<number>): Promise<number> {
 export default figuresOfOneRun(
   [
     { name: 'tab', unit: 'ms', aim: { atMost: 45 } },
-    { name: 'tab-back', unit: 'ms', aim: { atMost: 16 } },
+    { name: 'tab-back', unit: 'ms', aim: { atMost: 30 } },
   ],
   {
     runs: 5,

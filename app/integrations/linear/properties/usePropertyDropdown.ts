@@ -1,3 +1,4 @@
+import { ref } from 'vue'
 import type { Placement } from '@floating-ui/vue'
 import { useOwnDropdown } from '../useOwnDropdown'
 import LinearPropertyDropdown from './LinearPropertyDropdown.vue'
@@ -14,8 +15,11 @@ export const dropdownNames: Record<IssueProperty, string> = {
 
 export function usePropertyDropdown(issueId: () => string) {
   const { open, show } = useOwnDropdown()
+  /** A row of a list may show another issue meanwhile. */
+  const openedFor = ref('')
 
   function openDropdown(property: IssueProperty, anchor?: EventTarget | null, placement?: Placement): void {
+    openedFor.value = issueId()
     show(dropdownNames[property], anchor, {
       component: LinearPropertyDropdown,
       bind: { issueId: issueId(), property },
@@ -24,5 +28,6 @@ export function usePropertyDropdown(issueId: () => string) {
     })
   }
 
-  return { openDropdown, isOpen: (property: IssueProperty) => open.value === dropdownNames[property] }
+  const isOpen = (property: IssueProperty) => open.value === dropdownNames[property] && openedFor.value === issueId()
+  return { openDropdown, isOpen }
 }
