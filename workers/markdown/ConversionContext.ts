@@ -28,6 +28,8 @@ export interface ConversionContext {
    * lead only to where pages and images are now, not to where they were.
    */
   spellings?: Spellings
+  /** Records to which the links are being corrected. They are no longer found where they were. */
+  followed?: ReadonlySet<string>
   /** How many more blocks are read of a file. See `takeRoom`. */
   room?: { blocks: number }
   report: (error: Error) => void

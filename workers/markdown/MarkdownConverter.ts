@@ -52,10 +52,11 @@ export class MarkdownConverter {
   renewLinks(vaultId: string, records: readonly ConvertedRecord[], moves: MovedPaths): RenewedPage[] {
     const { formerPaths, onlyDead } = moves
     const movedFiles = findMovedFiles(formerPaths, { storage: this.storage, vaultId })
+    const followed = new Set(Object.keys(formerPaths))
     return records.map(record => {
-      const context = this.contextOf(vaultId, record)
+      const context = { ...this.contextOf(vaultId, record), followed }
       const follow = followFiles(moves, movedFiles, context)
-      const hasMoved = (record.id ?? '') in formerPaths
+      const hasMoved = followed.has(record.id ?? '')
       // Where others have moved something, `[[Plan]]` stays until it is written with the page's next change.
       const mayBeOutdated = (markdown: string) =>
         !onlyDead && mayHoldOutdatedLinks(markdown, movedFiles, hasMoved, context)

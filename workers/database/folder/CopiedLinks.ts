@@ -14,7 +14,7 @@ import { fromImporter } from '../base/saveOptions'
 export class CopiedLinks {
   private readonly links = new PageLinks()
   /** By the ids of pages and pictures: where their files were copied from. */
-  private readonly sources: Record<string, string> = {}
+  private readonly sources: Record<string, [string]> = {}
 
   private constructor(
     private readonly tools: ImportTools,
@@ -32,13 +32,13 @@ export class CopiedLinks {
   add(read: readonly ReadPage[], contents: readonly string[]): void {
     for (const [index, { page, file }] of read.entries()) {
       this.links.set(page.id, contents[index])
-      this.sources[page.id] = file.filepath
+      this.sources[page.id] = [file.filepath]
     }
   }
 
   /** To be called before these get the paths of their copies. */
   addImages(images: readonly Image[]): void {
-    for (const { id, filepath } of images) if (filepath) this.sources[id] = filepath
+    for (const { id, filepath } of images) if (filepath) this.sources[id] = [filepath]
   }
 
   /**
@@ -48,7 +48,7 @@ export class CopiedLinks {
   async renew(isAsItWas: boolean): Promise<void> {
     const { context, vault } = this.tools
     const { sep } = context.$config
-    const namesakes = pickBy(this.sources, path => !isAsItWas || this.namesInVault.has(lastSegment(path, sep)))
+    const namesakes = pickBy(this.sources, ([path]) => !isAsItWas || this.namesInVault.has(lastSegment(path, sep)))
     const linking = this.links.listLinkingTo(namesakes)
     const formerPaths = { ...namesakes, ...pick(this.sources, linking) }
     await renewLinks(context.$deviceService.Documents, vault.id, linking, { formerPaths }, fromImporter.clientId)

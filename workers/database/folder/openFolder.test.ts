@@ -178,6 +178,28 @@ describe('what others do while the vault is open', () => {
     await vi.waitFor(() => expect(disk.read('Log.md')).toBe('Read [[Plan]]\n\nlasts\n'))
   })
 
+  test('whoever renames a page that git had renamed corrects the links by all names that it had', async () => {
+    const links = (name: string) => `See [[${name}]] and [it](${name}.md), as in\n\n![](Plan.png)\n`
+    disk.put('Plan.md', plan)
+    disk.put('Plans.md', links('Plan'))
+    await untilTold(async () => expect(await application.pages()).toHaveLength(4))
+    const { id = '' } = (await byTitle('Plan')) ?? {}
+    const renameAsGit = async (from: string, to: string) => {
+      disk.put(to, plan)
+      rmSync(disk.in(from))
+      const findPath = async () => (await application.pages()).find(page => page.id === id)?.filepath
+      await untilTold(async () => expect(await findPath()).toBe(disk.in(to)))
+    }
+    await renameAsGit('Plan.md', 'Aim.md')
+    disk.put('Aims.md', links('Aim'))
+    await untilTold(async () => expect((await byTitle('Aims'))?.content).toContain(id))
+    await renameAsGit('Aim.md', 'Goal.md')
+    await application.window.save(disk.id, 'documents', { id, title: 'Hope' })
+    await vi.waitFor(() =>
+      expect([disk.read('Plans.md'), disk.read('Aims.md')]).toEqual([links('Hope'), links('Hope')]),
+    )
+  })
+
   test('a new file with the words of a template is no page that has gone', async () => {
     const template = 'Who was there?\n\nWhat was said?\n\nWho does what?'
     for (const name of ['Monday', 'Tuesday', 'Friday']) disk.put(`${name}.md`, template)

@@ -1,4 +1,5 @@
 import { groupBy, partition } from 'lodash-es'
+import type { FormerPaths } from '@/shared/bus/requests/utils'
 import { findNamedFile, listReferences, plainPath } from '@/shared/pageHtml/patterns'
 import { ChangeType, type ChangeRecord, type Image, type StoredDocument } from '@/shared/records'
 import { createTurns, type Turns } from '@/shared/timing'
@@ -161,12 +162,9 @@ export class LinkKeeper {
   private async repair(vaultId: string, { links, movedByOthers }: VaultLinks): Promise<void> {
     const moved = [...movedByOthers]
     movedByOthers.clear()
-    const { context } = this.repository
-    const isTaken = await Promise.all(
-      moved.map(async ([, filepath]) => (await context.invoke('deviceService', 'entity:exists', { filepath })).payload),
-    )
-    const formerPaths = Object.fromEntries(moved.filter((_move, index) => !isTaken[index]))
-    await this.renewLinksTo(vaultId, links, formerPaths, true)
+    const free = new Set(await this.listFree(moved.map(([, path]) => path)))
+    const lastPaths = Object.fromEntries(moved.filter(([, path]) => free.has(path)))
+    await this.renewLinksTo(vaultId, links, lastPaths, true)
   }
 
   private renewSoon(vaultId: string): void {
@@ -183,26 +181,25 @@ export class LinkKeeper {
     const database = this.repository.database(vaultId)
     const owed = await listOwedLinks(database)
     if (owed.length === 0) return
-    const formerPaths = Object.fromEntries(owed.map(({ recordId, formerPath }) => [recordId, formerPath]))
-    await this.renewLinksTo(vaultId, links, formerPaths)
+    const lastPaths = Object.fromEntries(owed.map(({ recordId, formerPath }) => [recordId, formerPath]))
+    await this.renewLinksTo(vaultId, links, lastPaths)
     await clearOwedLinks(database, owed)
   }
 
   private async renewLinksTo(
     vaultId: string,
     links: PageLinks,
-    formerPaths: Record<string, string>,
+    lastPaths: Record<string, string>,
     onlyDead = false,
   ): Promise<void> {
-    const moved = Object.keys(formerPaths)
+    const moved = Object.keys(lastPaths)
     if (moved.length === 0) return
     const { Images, Projects } = this.repository.context.$deviceService
+    const formerPaths = await this.addOlderPaths(vaultId, lastPaths)
     // Right after a start the converters may not know the pictures yet.
     await Images.indexes.introduce(vaultId, moved)
     const folders = await Projects.table(vaultId).getExisting(moved)
-    const movedFolders = folders.flatMap(({ id, filepath }) =>
-      filepath ? { from: formerPaths[id]!, to: filepath } : [],
-    )
+    const movedFolders = folders.flatMap(({ id, filepath }) => (filepath ? { from: lastPaths[id]!, to: filepath } : []))
     // Seen from a new folder, the links of a moved page itself may lead to other pages of the same names. And when a
     // folder moves, files such as PDFs move with it. They have no records, so every page with addresses is looked at.
     const pageIds = new Set([
@@ -214,6 +211,29 @@ export class LinkKeeper {
     const moves = { formerPaths, movedFolders, onlyDead }
     await renewLinks(this.repository, vaultId, others, moves)
     await renewLinks(this.repository, vaultId, withAddresses, moves, TOLD_TO_ALL)
+  }
+
+  /** Git has renamed files without correcting the links to them. These count as long as no other file lies there. */
+  private async addOlderPaths(vaultId: string, lastPaths: Record<string, string>): Promise<FormerPaths> {
+    const { context, tableName } = this.repository
+    const { Images, vaultDatabases } = context.$deviceService
+    const { pathHistory } = vaultDatabases.require(vaultId)
+    await pathHistory.ready()
+    const left = new Map([tableName, Images.tableName].flatMap(table => [...pathHistory.listLeft(table)]))
+    const withOlder = Object.entries(lastPaths).map(async ([id, last]) => {
+      const older = await this.listFree((left.get(id) ?? []).filter(path => path !== last))
+      return [id, [last, ...older]]
+    })
+    return Object.fromEntries(await Promise.all(withOlder)) as FormerPaths
+  }
+
+  /** Of these paths those at which there is nothing. */
+  private async listFree(paths: readonly string[]): Promise<string[]> {
+    const { context } = this.repository
+    const isTaken = await Promise.all(
+      paths.map(async filepath => (await context.invoke('deviceService', 'entity:exists', { filepath })).payload),
+    )
+    return paths.filter((_path, index) => !isTaken[index])
   }
 
   private of(vaultId: string): VaultLinks {

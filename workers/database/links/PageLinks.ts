@@ -1,3 +1,4 @@
+import type { FormerPaths } from '@/shared/bus/requests/utils'
 import { findAddressedFile, listReferences, type Reference } from '@/shared/pageHtml/patterns'
 import { pathKey, withoutPageEnding } from '@/shared/vaultFolder'
 
@@ -54,14 +55,14 @@ export class PageLinks {
   /**
    * The pages that refer to any of these pages and pictures. The former paths of their files are given by their ids.
    */
-  listLinkingTo(formerPaths: Record<string, string>): string[] {
-    const links = Object.entries(formerPaths).flatMap(([id, path]) => [id, fileKey(path), namedKey(path)])
+  listLinkingTo(formerPaths: FormerPaths): string[] {
+    const links = Object.entries(formerPaths).flatMap(([id, paths]) => [id, ...paths.flatMap(keysOfPath)])
     return [...new Set(links.flatMap(link => this.listReferringTo(link)))]
   }
 
   /** The pages that name a file of this name. It may be another one. */
   listNaming(path: string): string[] {
-    return this.listLinkingTo({ [path]: path })
+    return this.listLinkingTo({ [path]: [path] })
   }
 
   /** The pages whose text names a page or a file of which there was none. */
@@ -75,6 +76,10 @@ const NAMED = 'named '
 
 function namedKey(path: string): string {
   return NAMED + pathKey(withoutPageEnding(nameOf(path)))
+}
+
+function keysOfPath(path: string): string[] {
+  return [fileKey(path), namedKey(path)]
 }
 
 /** Equal for files of the same name. */

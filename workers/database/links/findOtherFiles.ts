@@ -1,3 +1,4 @@
+import type { FormerPaths } from '@/shared/bus/requests/utils'
 import { findAddressedFile, listReferences } from '@/shared/pageHtml/patterns'
 import { withoutPageEnding } from '@/shared/vaultFolder'
 import type { WorkerContext } from '../context'
@@ -22,14 +23,14 @@ export async function findOtherFiles(
   context: WorkerContext,
   vaultFolder: string,
   pages: readonly LinkingPage[],
-  formerPaths: Record<string, string>,
+  formerPaths: FormerPaths,
   movedFolders: readonly MovedFolder[],
 ): Promise<Record<string, string>> {
   const { sep } = context.$config
   const withSlashes = (path: string) => (sep === '/' ? path : path.replaceAll(sep, '/'))
   const top = withSlashes(vaultFolder)
   const named = pages.flatMap(page => {
-    const places = [formerPaths[page.id], page.filepath].map(path => withSlashes(path ?? ''))
+    const places = [formerPaths[page.id]?.[0], page.filepath].map(path => withSlashes(path ?? ''))
     return listReferences(page).flatMap(({ by, target }) => {
       if (by === 'id') return []
       if (by === 'name') return `${top}/${target}`

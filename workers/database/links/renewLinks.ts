@@ -1,3 +1,4 @@
+import type { FormerPaths } from '@/shared/bus/requests/utils'
 import type { ChangeSource, StoredDocument } from '@/shared/records'
 import { FileFailureCode } from '@/shared/vaultFolder'
 import type { BaseIndexedDB } from '../base/BaseIndexedDB'
@@ -9,8 +10,7 @@ import { findOtherFiles, type MovedFolder } from './findOtherFiles'
 const AT_ONCE = 20
 
 export interface Moves {
-  /** By the ids of the moved records. */
-  formerPaths: Record<string, string>
+  formerPaths: FormerPaths
   movedFolders?: readonly MovedFolder[]
   /** Links that lead to something stay, although that may not be what they led to before. */
   onlyDead?: boolean

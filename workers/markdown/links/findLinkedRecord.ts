@@ -41,8 +41,8 @@ function pickLinkTarget(
   const exact = candidates.filter(candidate => endOf(candidate) === link)
   const present = exact.length ? exact : candidates.filter(candidate => pathKey(endOf(candidate)) === pathKey(link))
   if (!present.length) {
-    const hasLeft = ({ formerPaths = [] }: IndexedRecord) =>
-      formerPaths.some(filepath => endOf({ id: '', filepath }) === link)
+    const hasLeft = ({ id, formerPaths = [] }: IndexedRecord) =>
+      !context.followed?.has(id) && formerPaths.some(filepath => endOf({ id: '', filepath }) === link)
     return candidates.find(hasLeft) ?? (context.spellings ? undefined : candidates[0])
   }
   // A page that is being copied into the vault means those that are copied with it, not one that the vault has there.

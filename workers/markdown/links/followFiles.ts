@@ -44,10 +44,15 @@ function createFollowAddress(
   const { storage, vaultId, vaultFolder, entity } = context
   // Made when it is first needed: a whole folder may have moved, and most pages hold no address.
   const idsByPath = once(
-    () => new Map(Object.entries(formerPaths).map(([id, path]) => [withSlashes(path, storage.sep), id])),
+    () =>
+      new Map(
+        Object.entries(formerPaths).flatMap(([id, paths]) =>
+          paths.map(path => [withSlashes(path, storage.sep), id] as const),
+        ),
+      ),
   )
   const here = pathOf(entity.filepath, context)
-  const formerHere = pathOf(formerPaths[entity.id ?? ''], context) || here
+  const formerHere = pathOf(formerPaths[entity.id ?? '']?.[0], context) || here
 
   function findPresentPath(file: string): string | null {
     const movedId = idsByPath().get(file)

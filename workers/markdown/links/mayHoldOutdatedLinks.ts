@@ -1,3 +1,4 @@
+import type { FormerPaths } from '@/shared/bus/requests/utils'
 import { EntityType } from '@/shared/constants'
 import { extractWikilinks, resolveWikilink } from '@/shared/pageHtml/patterns'
 import { pathKey, withoutPageEnding } from '@/shared/vaultFolder'
@@ -8,18 +9,19 @@ import { withSlashes, type ConversionContext } from '../ConversionContext'
  */
 export type MovedFiles = ReadonlyMap<string, readonly { from: string; to: string }[]>
 
-/** `formerPaths` has the former path of each moved page or picture by its id. */
 export function findMovedFiles(
-  formerPaths: Record<string, string>,
+  formerPaths: FormerPaths,
   { storage, vaultId }: Pick<ConversionContext, 'storage' | 'vaultId'>,
 ): MovedFiles {
   const moved = new Map<string, { from: string; to: string }[]>()
-  for (const [id, path] of Object.entries(formerPaths)) {
+  for (const [id, paths] of Object.entries(formerPaths)) {
     const records = [EntityType.DOCUMENT, EntityType.IMAGE].map(kind => storage.getById(vaultId, kind, id))
     const to = withSlashes(records.find(record => record)?.filepath ?? '', storage.sep)
-    const from = withSlashes(path, storage.sep)
-    const name = keyOf(from)
-    moved.set(name, [...(moved.get(name) ?? []), { from, to }])
+    for (const path of paths) {
+      const from = withSlashes(path, storage.sep)
+      const name = keyOf(from)
+      moved.set(name, [...(moved.get(name) ?? []), { from, to }])
+    }
   }
   return moved
 }

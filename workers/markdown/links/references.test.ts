@@ -20,7 +20,7 @@ function createVault(folder: string) {
 }
 
 const page = { id: 'page', filepath: '/v/Page.md' }
-const former = Object.fromEntries(files.map(file => [file.replace(/\W/g, '-'), `/v/Work/${file}`]))
+const former = Object.fromEntries(files.map(file => [file.replace(/\W/g, '-'), [`/v/Work/${file}`]]))
 const others = { '/v/Work/sketch.pdf': '/v/Jobs/sketch.pdf' }
 
 test.each(referenceFixtures)('$name is found in the page, and follows its folder', fixture => {

@@ -42,7 +42,7 @@ test.each([
   storage.set('v', 'document', { id: 'p', title: 'Aim', filepath: '/v/Work/Aim.md' })
   if (taken) storage.set('v', 'document', { id: 'n', title: 'Plan', filepath: '/v/Plan.md' })
   const [renewed] = converter.renewLinks('v', [{ content, mdContent: before, filepath }], {
-    formerPaths: { p: '/v/Work/Plan.md' },
+    formerPaths: { p: ['/v/Work/Plan.md'] },
   })
   expect(renewed?.mdContent).toBe(after)
 })
@@ -56,7 +56,7 @@ test('the links of a page that moves itself lead where they led', () => {
   const [content] = converter.parseMDtoHTML('v', [{ content: mdContent, filepath: '/v/Page.md' }])
 
   const moved = { id: 'own', content, mdContent, filepath: '/v/Work/Deep/Page.md' }
-  const [renewed] = converter.renewLinks('v', [moved], { formerPaths: { own: '/v/Page.md' } })
+  const [renewed] = converter.renewLinks('v', [moved], { formerPaths: { own: ['/v/Page.md'] } })
   expect(renewed).toEqual({
     mdContent: mdContent.replace('Work', '..'),
     content: content!.replace('Work', '..'),
@@ -95,7 +95,7 @@ test.each([
     storage.set('v', 'image', { id: folder + name, name, filepath: place(folder, name) })
   const [content] = converter.parseMDtoHTML('v', [{ content: text, filepath: '/v/Work/Plan.md' }])
   const moved = { id: 'p', content, mdContent: text, filepath: '/v/Home/Plan.md' }
-  const [page] = converter.renewLinks('v', [moved], { formerPaths: { p: '/v/Work/Plan.md' } })
+  const [page] = converter.renewLinks('v', [moved], { formerPaths: { p: ['/v/Work/Plan.md'] } })
   expect(page?.mdContent).toBe(renewed)
 })
 
@@ -115,7 +115,7 @@ test('a page whose name holds a "#" is linked so that other programs find it too
 
   storage.set('v', 'document', { id: 'b', title: 'Bob', filepath: '/v/Bob.md' })
   const [renewed] = converter.renewLinks('v', [{ ...page, content, mdContent }], {
-    formerPaths: { b: '/v/Men/Bob #1.md' },
+    formerPaths: { b: ['/v/Men/Bob #1.md'] },
   })
   expect(renewed?.mdContent).toBe('[[Bob]] [[Bob#Top|him]]\n')
 })

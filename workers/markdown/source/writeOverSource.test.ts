@@ -327,7 +327,7 @@ test('an image that a text names as before and as now is shown once', () => {
 test('a page that moves takes its links along, past a namesake', () => {
   const { read, converter } = openVault()
   const page = { id: 'index', filepath: '/v/A/Index.md', content: read('[[Notes]]'), mdContent: '[[Notes]]' }
-  expect(converter.renewLinks('v', [page], { formerPaths: { index: filepath } })).toMatchObject([
+  expect(converter.renewLinks('v', [page], { formerPaths: { index: [filepath] } })).toMatchObject([
     { mdContent: '[[Bb/Notes|Notes]]\n' },
   ])
 })

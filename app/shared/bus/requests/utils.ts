@@ -60,8 +60,11 @@ export interface RenewedPage {
   yamlHeader?: string
 }
 
+/** By the id of each moved record: where files may still look for it, the last path first. */
+export type FormerPaths = Record<string, readonly string[]>
+
 export interface MovedPaths {
-  formerPaths: Record<string, string>
+  formerPaths: FormerPaths
   otherFiles?: Record<string, string>
   onlyDead?: boolean
 }
@@ -84,8 +87,8 @@ export interface UtilsRequests {
    */
   'utils import md': Request<InVault & { entity: ConvertedRecord[] }, ImportedPages>
   /**
-   * Renews the links in pages after files have got other paths. `formerPaths` has the former path of each moved page or
-   * picture by its id, `otherFiles` the present paths of files without a record by their former ones. With `onlyDead`
+   * Renews the links in pages after files have got other paths. `formerPaths` has those of each moved page or
+   * picture, `otherFiles` the present paths of files without a record by their former ones. With `onlyDead`
    * links stay that lead to something.
    */
   'utils renew links': Request<InVault & { entity: ConvertedRecord[] } & MovedPaths, RenewedPage[]>
