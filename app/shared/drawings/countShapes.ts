@@ -1,93 +1,93 @@
 import { Parser } from 'htmlparser2'
+import { fromPercents } from './drawingBytes'
+import { FilterSteps } from './FilterSteps'
+import { DEEPEST, type Group, Groups, MOST_SHAPES, type Paint, timesOf, tooLarge } from './Groups'
 import { readMarkup } from './readMarkup'
 import { readNames } from './readNames'
-import { listReferences, readStyles, type Reference, type Styles } from './readStyles'
+import type { Reference } from './readStatements'
+import { listReferences, readStyles, type Styles } from './readStyles'
 
-/** Large maps and charts have a tenth of this. */
-export const MOST_SHAPES = 200_000
-const MOST_PARTS = 4 * MOST_SHAPES
-const DEEPEST = 1000
 const DEEPEST_DRAWING = 3
-
-/** Names of elements, or groups, that are drawn as often as `times` says, each time together with those in `paints`. */
-interface Part {
-  target: string | Group
-  times?: number
-  paints?: readonly string[]
-}
-
-/** What is drawn together: an element with a name, and all in it that has none. */
-interface Group {
-  size: number
-  parts: Part[]
-  total?: number
-}
 
 interface Place {
   group: Group
-  /** With what the elements in it are painted, unless they say otherwise: by property. */
-  paints: ReadonlyMap<string, readonly string[]>
+  /** With what the elements in it may be painted. */
+  paints: readonly Paint[]
+  isText: boolean
+  /** Of the filter that it is. */
+  steps?: FilterSteps
+  /** Of the filter around it. */
+  inputs?: FilterSteps
+  result?: string
 }
 
 const painted = new Set('path rect circle ellipse line polyline polygon text tspan textPath'.split(' '))
 const inherited = /^(?:fill|stroke|marker|marker-(?:start|mid|end))$|^--/
 const animated = new Set(['to', 'from', 'by', 'values'])
+/** Attributes that are the address of what is drawn. */
+const addresses = new Set(['href', 'src', 'poster', 'background'])
 
 /** How many shapes a browser draws, with each repetition of what is repeated. Infinity where nobody can tell. */
-export function countShapes(svg: string, readInner: (address: string) => string | null, depth = 0): number {
+export function countShapes(svg: string, readInner: (address: string) => string[], depth = 0): number {
   if (depth > DEEPEST_DRAWING) return Infinity
   const { text, declarations, instructions } = readMarkup(svg)
   const name = readNames(declarations)
   // Styles that are written as an address could have any element drawn with any other.
-  if (!name || instructions.some(instruction => /^xml-stylesheet[^]*(?:data:|&)/i.test(instruction))) return Infinity
+  const isStyle = (instruction: string) => /^xml-stylesheet[^]*(?:data:|&)/i.test(instruction.replace(/[\t\n\r]/g, ''))
+  if (!name || instructions.some(isStyle)) return Infinity
 
-  const css = /<[^<>]*style\b/.test(text) ? collectStyles(text, name) : ''
-  const isImported = (statement: string) => /@import/i.test(statement) && /data:|\\/i.test(statement)
-  if (css.split(';').some(isImported)) return Infinity
-  const drawing = new Drawing(name, readStyles(css), address => {
-    const inner = readInner(address)
-    return inner === null ? null : countShapes(inner, readInner, depth + 1)
-  })
+  const styles = readStyles(/<[^<>]*style\b/.test(text) ? collectStyles(text).map(name) : [])
+  if (!styles) return Infinity
+  const drawing = new Drawing(name, styles, address =>
+    Math.max(0, ...readInner(address).map(inner => countShapes(inner, readInner, depth + 1))),
+  )
   return drawing.count(text)
 }
 
-function collectStyles(text: string, name: (text: string) => string): string {
-  const pieces: string[] = []
+/** The text of each `<style>`. */
+function collectStyles(text: string): string[] {
+  const styles: string[][] = []
   const open: string[] = []
   const parser = new Parser(
     {
       onopentagname(tag) {
         if (open.push(localName(tag)) > DEEPEST) throw tooLarge()
+        if (open.at(-1) === 'style') styles.push([])
       },
       onclosetag: () => void open.pop(),
-      ontext: piece => void (open.at(-1) === 'style' && pieces.push(piece)),
+      ontext: piece => void (open.at(-1) === 'style' && styles.at(-1)!.push(piece)),
     },
     { xmlMode: true },
   )
   parser.end(text)
-  return name(pieces.join(''))
+  return styles.map(pieces => pieces.join(''))
 }
 
 class Drawing {
-  private readonly whole: Group = { size: 0, parts: [] }
-  private readonly named = new Map<string, Group>()
-  private readonly open: Place[] = [{ group: this.whole, paints: new Map() }]
+  private readonly groups = new Groups()
+  private readonly open: Place[] = [{ group: this.groups.whole, paints: [], isText: false }]
+  private hasMarkers = false
+  private changesCorners = false
   private elements = 0
-  private parts = 0
 
   constructor(
     private readonly name: (text: string) => string,
     private readonly styles: Styles,
-    private readonly countInner: (address: string) => number | null,
+    private readonly countInner: (address: string) => number,
   ) {}
 
   count(text: string): number {
     const parser = new Parser(
-      { onopentag: (tag, attributes) => this.add(tag, attributes), onclosetag: () => void this.open.pop() },
+      {
+        onopentag: (tag, attributes) => this.add(tag, attributes),
+        ontext: letters => this.addText(letters.trim().length),
+        onclosetag: () => this.close(),
+      },
       { xmlMode: true },
     )
     parser.end(text)
-    return this.totalOf(this.whole, 0)
+    if (this.hasMarkers && this.changesCorners) throw tooLarge()
+    return this.groups.totalOf(this.groups.whole)
   }
 
   private add(tag: string, given: Record<string, string>): void {
@@ -97,96 +97,114 @@ class Drawing {
     const around = this.open.at(-1)!
     let { group } = around
     const id = given['id'] === undefined ? undefined : this.name(given['id'])
-    if (id !== undefined) {
-      const own: Group = { size: 0, parts: [] }
-      this.addPart(group, { target: own })
+    if (id !== undefined || around.steps) {
+      const own: Group = { size: around.steps ? FilterSteps.cost : 0, parts: [] }
+      // Of a filter, what leads to its last step is drawn.
+      if (!around.steps) this.groups.add(group, { target: own })
+      if (id !== undefined) this.groups.add(this.groups.called(id), { target: own })
       group = own
-      if (!this.named.has(id)) this.named.set(id, own)
     }
-    // A gradient costs the same however many stops it has.
-    if (!/gradient$|^stop$/i.test(element)) group.size++
+    group.size += costOf(element)
+    const inputs = around.steps ?? around.inputs
+    for (const target of inputs?.inputsOf(element, given) ?? []) this.groups.add(group, { target })
 
     const references = [...this.listStyled(element, id, given['class']), ...attributes.flatMap(readAttribute)]
-    this.note(references.length)
+    this.groups.note(references.length)
+    this.noteChanges(element, references, attributes)
     const paints = this.paint(around.paints, references)
-    // What is repeated is painted as the place says where it is.
-    const others = element === 'use' ? [...paints.values()].flat() : []
     for (const { property, target } of references) {
       // What a link leads to is not drawn.
-      const isDrawn = !inherited.test(property) && (element !== 'a' || property !== 'href')
-      if (isDrawn) this.addPart(group, { target: this.nameOf(target), paints: others })
+      const isDrawn = !inherited.test(property) && target && (element !== 'a' || property !== 'href')
+      // What is repeated is painted as the place says where it is.
+      if (isDrawn) this.groups.add(group, { target: this.nameOf(target), paints: element === 'use' ? paints : [] })
     }
     if (painted.has(element)) {
-      const corners = attributes.find(([key]) => key === 'd' || key === 'points')?.[1]
-      for (const [property, targets] of paints) {
-        const times = /^marker(?:-mid)?$/.test(property) ? (corners?.match(/[\d.]+/g)?.length ?? 1) : 1
-        for (const target of targets) this.addPart(group, { target, times })
+      const shape = attributes.find(([key]) => key === 'd' || key === 'points')?.[1]
+      const corners = (paints.length > 0 && shape?.match(/\d+|[a-z]/gi)?.length) || 1
+      for (const { property, target } of paints) {
+        this.groups.add(group, { target, times: timesOf(property, { letters: 1, corners }) })
       }
     }
-    this.open.push({ group, paints })
+    this.open.push({
+      group,
+      paints,
+      isText: around.isText || element === 'text',
+      steps: element === 'filter' ? new FilterSteps() : undefined,
+      inputs: around.steps,
+      result: given['result'],
+    })
+  }
+  private addText(letters: number): void {
+    const { group, paints, isText } = this.open.at(-1)!
+    if (!isText || letters === 0) return
+    this.groups.most.letters = Math.max(this.groups.most.letters, letters)
+    for (const { property, target } of paints) {
+      this.groups.add(group, { target, times: timesOf(property, { letters, corners: 1 }) })
+    }
+  }
+
+  private close(): void {
+    const { group, steps, result } = this.open.pop()!
+    this.open.at(-1)?.steps?.end(group, result)
+    if (steps?.last) this.groups.add(group, { target: steps.last })
+  }
+
+  /** What an animation or a style makes of elements later. */
+  private noteChanges(
+    element: string,
+    references: readonly Reference[],
+    attributes: readonly (readonly [string, string])[],
+  ): void {
+    // It could have any element drawn with any other.
+    if (element === 'link' && references.some(({ target }) => /^data:/i.test(target))) throw tooLarge()
+    if (element === 'marker') this.hasMarkers = true
+    const changed = attributes.find(([key]) => key === 'attributeName')?.[1].trim()
+    if (changed === 'class' && this.styles.size > 0) throw tooLarge()
+    const changesShape = changed === 'd' || changed === 'points' || references.some(({ property }) => property === 'd')
+    if (changesShape) this.changesCorners = true
+    for (const [key, value] of attributes) {
+      if (key !== 'd' && key !== 'points') continue
+      this.groups.most.corners = Math.max(this.groups.most.corners, value.length)
+    }
   }
 
   private listStyled(element: string, id: string | undefined, classes = ''): Reference[] {
     if (this.styles.size === 0) return []
-    const keys = [
-      '*',
-      element,
-      `#${id}`,
-      ...this.name(classes)
-        .split(/\s+/, 100)
-        .map(name => `.${name}`),
-    ]
+    const names = this.name(classes).split(/\s+/)
+    this.groups.note(names.length)
+    const keys = ['*', element, `#${id}`, ...names.map(name => `.${name}`)]
     return keys.flatMap(key => this.styles.get(key) ?? [])
   }
 
+  /** Nobody can tell here which of several styles holds: all count. */
   private paint(paints: Place['paints'], references: readonly Reference[]): Place['paints'] {
     const own = references.filter(({ property }) => inherited.test(property))
     if (own.length === 0) return paints
-    const changed = new Map(paints)
-    for (const { property } of own) changed.set(property, [])
-    for (const { property, target } of own) changed.set(property, [...changed.get(property)!, this.nameOf(target)])
-    this.note(changed.size)
-    return changed
+    const changed = new Map(paints.map(paint => [`${paint.property} ${paint.target}`, paint]))
+    for (const { property, target } of own) {
+      const name = this.nameOf(target)
+      changed.set(`${property} ${name}`, { property, target: name })
+    }
+    this.groups.note(changed.size)
+    return [...changed.values()]
   }
 
   /** Of an address: what it names in this drawing. A drawing that it holds itself gets a name. */
   private nameOf(address: string): string {
-    if (/^\s*data:/i.test(address)) {
-      if (!this.named.has(address)) this.named.set(address, { size: this.countInner(address) ?? 0, parts: [] })
+    if (/^data:/i.test(address)) {
+      const group = this.groups.called(address)
+      if (group.parts.length === 0) group.size = this.countInner(address)
       return address
     }
-    const name = address.slice(address.lastIndexOf('#') + 1).trim()
-    try {
-      return decodeURIComponent(name)
-    } catch {
-      return name
-    }
+    const name = address.slice(address.indexOf('#') + 1)
+    return name.includes('%') ? new TextDecoder().decode(fromPercents(name)) : name
   }
+}
 
-  private addPart(group: Group, part: Part): void {
-    this.note(1 + (part.paints?.length ?? 0))
-    group.parts.push(part)
-  }
-
-  private note(parts: number): void {
-    this.parts += parts
-    if (this.parts > MOST_PARTS) throw tooLarge()
-  }
-
-  private totalOf(group: Group | undefined, depth: number): number {
-    if (!group) return 0
-    if (group.total !== undefined) return group.total
-    if (depth > DEEPEST) return Infinity
-    // What repeats itself is not drawn.
-    group.total = 0
-    let total = group.size
-    for (const { target, times = 1, paints = [] } of group.parts) {
-      const size = this.totalOf(typeof target === 'string' ? this.named.get(target) : target, depth + 1)
-      const painting = paints.reduce((sum, name) => sum + this.totalOf(this.named.get(name), depth + 1), 1)
-      if (size > 0) total += size * times * painting
-    }
-    return (group.total = total)
-  }
+/** In shapes that are written out. A gradient costs the same however many stops it has. */
+function costOf(element: string): number {
+  if (element === 'use') return 3
+  return /gradient$|^stop$/i.test(element) ? 0 : 1
 }
 
 /** An animation can give an element any colour and any content after a moment. */
@@ -194,16 +212,15 @@ function readAttribute([key, value]: readonly [string, string]): Reference[] {
   if (key === 'style') return listReferences(value)
   if (animated.has(key) && /url|\\/i.test(value)) throw tooLarge()
   if (animated.has(key)) return value.split(';').flatMap(part => (part.includes('#') ? toReference(part) : []))
-  if (key === 'href' || key === 'src') return toReference(value)
+  if (addresses.has(key)) return toReference(value)
+  if (key === 'srcset') return (value.match(/data:\S+/gi) ?? []).flatMap(toReference)
   return /\(|\\/.test(value) ? listReferences(`${key}:${value}`) : []
 }
 
+/** The browser reads no line breaks and tabs in an address. */
 function toReference(target: string): Reference[] {
-  return target.includes('#') || /^\s*data:/i.test(target) ? [{ property: 'href', target: target.trim() }] : []
-}
-
-function tooLarge(): RangeError {
-  return new RangeError('Nobody can tell how much of this drawing is drawn')
+  const address = target.replace(/[\t\n\r]/g, '').trim()
+  return address.includes('#') || /^data:/i.test(address) ? [{ property: 'href', target: address }] : []
 }
 
 function localName(name: string): string {

@@ -6,33 +6,38 @@ const marks: [encoding: string, ...start: number[]][] = [
   ['utf-16be', 0, 0x3c],
 ]
 
-/** The text of a drawing's file, in the encoding that the file names. */
-export function decodeDrawing(bytes: Uint8Array): string {
+/** The text of a drawing's file. Some browsers believe the encoding that it names, and others don't: then there are two. */
+export function decodeDrawing(bytes: Uint8Array): string[] {
   const marked = marks.find(([, ...start]) => start.every((byte, index) => bytes[index] === byte))?.[0]
   const head = new TextDecoder('latin1').decode(bytes.subarray(0, 1000))
   const named = /^\s*<\?xml[^>]*\sencoding\s*=\s*["']([^"']+)/.exec(head)?.[1]
+  const encodings = marked ? [marked] : new Set(['utf-8', named?.toLowerCase() ?? 'utf-8'])
+  return [...encodings].flatMap(encoding => {
+    try {
+      return new TextDecoder(encoding).decode(bytes)
+    } catch {
+      return []
+    }
+  })
+}
+
+/** The drawing that an address holds itself, in each way in which it can be read. None for any other address. */
+export function drawingsOfAddress(address: string): string[] {
+  const [start, parameters] = /^[\0- ]*d\s*a\s*t\s*a\s*:([^,]*),/i.exec(address) ?? []
+  if (start === undefined || !/svg|xml/i.test(parameters!.replace(/\s/g, ''))) return []
+  const data = address.slice(start.length)
+  const drawings = decodeDrawing(fromPercents(data))
+  if (!/base64/i.test(parameters!.replace(/\s/g, ''))) return drawings
   try {
-    return new TextDecoder(marked ?? named ?? 'utf-8').decode(bytes)
+    const text = atob(new TextDecoder('latin1').decode(fromPercents(data.replace(/#[^]*/, ''))))
+    return [...drawings, ...decodeDrawing(Uint8Array.from(text, sign => sign.charCodeAt(0)))]
   } catch {
-    return new TextDecoder().decode(bytes)
+    return drawings
   }
 }
 
-/** The drawing that an address holds itself. Null for any other address. */
-export function drawingOfAddress(address: string): string | null {
-  const [, parameters, data] = /^\s*data:([^,]*),([^]*)$/i.exec(address) ?? []
-  if (parameters === undefined || !/svg|xml/i.test(parameters)) return null
-  const bytes = fromPercents(data!)
-  if (!/;\s*base64/i.test(parameters)) return decodeDrawing(bytes)
-  try {
-    const text = atob(new TextDecoder('latin1').decode(bytes))
-    return decodeDrawing(Uint8Array.from(text, sign => sign.charCodeAt(0)))
-  } catch {
-    return '' // No browser reads it.
-  }
-}
-
-function fromPercents(text: string): Uint8Array {
+/** The bytes of an address, in which some are written as `%41`. */
+export function fromPercents(text: string): Uint8Array {
   const encoded = new TextEncoder().encode(text)
   const bytes = new Uint8Array(encoded.length)
   let length = 0

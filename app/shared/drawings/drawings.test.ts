@@ -37,6 +37,32 @@ test.each([
   ['a colour for what is repeated', nested(level => `<use href="#a0" fill="url(#a${level})"/>`)],
   ['animations', nested(level => `<use><set attributeName="href" to="#a${level}"/></use>`)],
   ['signs at each corner', nested(level => `<path marker-mid="url(#a${level})" d="M0 0 1 1 2 2"/>`)],
+  ['addresses with a tab', nested(level => `<use href="#a&#9;${level}"/>`)],
+  ['styles behind a text like a comment', nested(level => `<style>a{b:"/*"}path{fill:url(#a${level})}</style><path/>`)],
+  ['styles behind an open one', nested(level => `<style>/*</style><style>path{fill:url(#a${level})}</style><path/>`)],
+  ['styles from elsewhere', svg('<style>@\\69mport "data:text/css,path{}"</style><path/>')],
+  [
+    'a colour beside one for nobody',
+    nested(level => `<style>:hover{fill:url(#b)}</style><g fill="url(#a${level})"><path/></g>`),
+  ],
+  ['signs at corners that a style gives', svg(`<marker id="a"/><path style="d:path('M0 0 1 1')"/>`)],
+  [
+    'signs at each corner of what is repeated',
+    svg(
+      `<marker id="a"><path/></marker><path id="b" d="${'M1 1'.repeat(1000)}"/>${'<use href="#b" marker-mid="url(#a)"/>'.repeat(200)}`,
+    ),
+  ],
+  [
+    'steps of a filter that take each other twice',
+    svg(`<filter id="a"><feFlood/>${'<feBlend/>'.repeat(20)}</filter><path filter="url(#a)"/>`),
+  ],
+  [
+    'what is counted first in a circle',
+    svg(
+      `<g id="a"><use href="#b"/>${'<path/>'.repeat(3000)}</g><use href="#a"/><g id="b"><use href="#a"/><path/></g>${'<use href="#b"/>'.repeat(100)}`,
+    ),
+  ],
+  ['pictures of a page in it', svg(`<img srcset="data:image/svg+xml;base64,${btoa(hostile)} 1x"/>`)],
   ['too many elements', svg('<path/>'.repeat(200_001))],
   ['elements that never end', '<svg id="a'.repeat(20_000) + '<g id="a">'.repeat(200_001)],
 ])('words stand in for %s', (_name, drawing) => {
@@ -47,6 +73,7 @@ const inBytes = {
   'UTF-16': (text: string) => Buffer.from(`\ufeff${text}`, 'utf16le'),
   'UTF-16 without a mark': (text: string) => Buffer.from(text, 'utf16le'),
   'UTF-16 the other way round': (text: string) => Buffer.from(text, 'utf16le').swap16(),
+  'UTF-8, whatever they say': (text: string) => Buffer.from(`<?xml version="1.0" encoding="UTF-16"?>${text}`),
 }
 test.each(Object.entries(inBytes))('the bytes of a file are read as %s', (_name, toBytes) => {
   expect(String(drawingBytesToShow(toBytes(hostile)))).not.toBe(String(toBytes(hostile)))
@@ -69,6 +96,12 @@ test.each([
     'the clippings and colours of an illustration',
     svg(
       `<style>.a,.b{fill:url(#c)}.b{clip-path:url(#d);}</style><linearGradient id="c"/><clipPath id="d"><rect/></clipPath>${'<g class="b"><path class="a"/></g>'.repeat(20_000)}`,
+    ),
+  ],
+  [
+    'the shadows of an illustration',
+    svg(
+      `<filter id="a">${'<feOffset id="b" result="c"/><feBlend in="SourceGraphic" in2="c"/>'.repeat(8)}</filter>${'<path filter="url(#a)"/>'.repeat(500)}`,
     ),
   ],
   ['names for addresses', `<!DOCTYPE svg [<!ENTITY ns "http://ns.example.com/a#">]>${svg('')}`],
