@@ -1,3 +1,5 @@
+import { isEqual } from 'lodash-es'
+
 /** What the base reads and sets of any record. */
 export interface CommonFields {
   id: string
@@ -45,4 +47,15 @@ export function markdownOf(record: Partial<CommonFields> | null): string | undef
 
 export function idsOf(records: readonly { id: string }[]): string[] {
   return records.map(({ id }) => id)
+}
+
+/** The cloud takes null for a field that is gone. */
+export function isSame(value: unknown, other: unknown): boolean {
+  return isEqual(value ?? null, other ?? null)
+}
+
+/** A record without a time that can be read counts as changed just now. */
+export function timeOf(time: unknown): number {
+  const instant = typeof time === 'number' || typeof time === 'string' ? new Date(time).getTime() : NaN
+  return Number.isNaN(instant) ? Date.now() : instant
 }

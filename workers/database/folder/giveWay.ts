@@ -1,13 +1,12 @@
 import { FileType } from '@/shared/constants'
 import type { StoredDocument } from '@/shared/records'
-import { areStrange, folderOf, wasBrought, type FolderEntry } from '@/shared/vaultFolder'
+import { folderOf, wasBrought, type FolderEntry } from '@/shared/vaultFolder'
 import { idsOf } from '../base/Fields'
+import { isFileOf, UNTIL_KNOWN } from '../base/sameRecord'
 import { fromDevice } from '../base/saveOptions'
 import type { ImportTools } from './ImportTools'
 import { readPages } from './readPages'
 import type { StoredFiles } from './StoredFiles'
-
-const HOUR = 3600_000
 
 /**
  * Two devices can give two pages one name before they hear of each other. Another sync program then puts the file of the one
@@ -37,14 +36,14 @@ export async function giveWay(
 
   const stored = new Map((await Documents.listByIds(vault.id, idsOf(replaced))).map(page => [page.id, page]))
   const isNew = ({ id, createdAt = '', dailyDoc, archived }: StoredDocument) =>
-    !dailyDoc && !archived && (Date.now() - Date.parse(createdAt) < HOUR || formerPlaces.hasMoved(id))
+    !dailyDoc && !archived && (Date.now() - Date.parse(createdAt) < UNTIL_KNOWN || formerPlaces.hasMoved(id))
   const files = await readPages(
     tools,
     replaced.filter(({ id }) => stored.has(id) && isNew(stored.get(id)!)),
   )
   for (const { page, file } of files) {
     const [{ entry }, own] = [page, stored.get(page.id)!]
-    if (!areStrange(own.mdContent ?? '', file.content)) continue
+    if (isFileOf(own, { text: file.content }, 'path') === 'same') continue
     const time = Date.parse(entry.updatedAt ?? '')
     const isOpen = !formerPlaces.knows(time) && formerPlaces.awaits(entry)
     if (isOpen) result.open.add(entry.filepath)

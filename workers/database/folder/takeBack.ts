@@ -1,8 +1,6 @@
 import { FileType } from '@/shared/constants'
-import type { StoredDocument } from '@/shared/records'
-import { isInsideFolder, type FolderEntry, type VaultFileRead } from '@/shared/vaultFolder'
-import { isAlike } from '../base/isAlike'
-import type { FormerPlaces } from '../databases/FormerPlaces'
+import { isInsideFolder, type FolderEntry } from '@/shared/vaultFolder'
+import { isFileOf } from '../base/sameRecord'
 import { readMerged } from '../sync/protocol/cloudStates'
 import type { ImportTools } from './ImportTools'
 import { readPages } from './readPages'
@@ -63,25 +61,14 @@ async function takeBackPages(tools: ImportTools, returned: ReadonlyMap<FolderEnt
   const gone: FolderEntry[] = []
   for (const { page, file } of read) {
     const holder = holders.get(returned.get(page.entry)!)
-    if (!holder?.filepath || isNamesake(holder.filepath, page.entry) || !isOf(holder, file, formerPlaces)) continue
-    if (!(await loader.isFile(holder.filepath))) continue
+    if (!holder?.filepath || isNamesake(holder.filepath, page.entry)) continue
     const updatedAt = Date.parse(file.metadata.updatedAt ?? '')
+    const brought = { text: file.content, holderId: formerPlaces.holderAt(updatedAt) }
+    if (isFileOf(holder, brought, 'formerPath') !== 'same' || !(await loader.isFile(holder.filepath))) continue
     await Documents.keepReplaced(holder, { text: file.content, updatedAt })
     gone.push(page.entry)
   }
   return gone
-}
-
-/**
- * Somebody may have given the free name to another page, which is yet to come from the cloud. So the file has to have the
- * time of this one, or to say much the same.
- */
-function isOf(
-  { id, mdContent = '' }: StoredDocument,
-  { content, metadata }: VaultFileRead,
-  places: FormerPlaces,
-): boolean {
-  return places.holderAt(Date.parse(metadata.updatedAt ?? '')) === id || isAlike(content, mdContent)
 }
 
 /** Whether the record still has this name. Then it has only left the place to another one: "Trip.md" for "Trip 1.md". */

@@ -9,7 +9,6 @@ import { runsInBrowser } from '@/shared/platform'
 import { DatagramType } from '@/shared/encryption/DatagramType'
 import type { ChangeRecord, PageHtml, SaveOptions, StoredDocument, Vault } from '@/shared/records'
 import {
-  areStrange,
   FileFailureCode,
   folderOf,
   isInsideFolder,
@@ -26,6 +25,7 @@ import { BaseIndexedDB, type Fields, type ProgressReporter, type ReadFile } from
 import { idsOf } from '../base/Fields'
 import { FileTexts } from '../base/files/FileTexts'
 import { linesOf } from '../base/isAlike'
+import { isFileOf } from '../base/sameRecord'
 import type { SyncedCount } from '../base/files/syncAllToDevice'
 import { DeviceEntityWriter } from '../device/DeviceEntityWriter'
 import { EntityDeviceIO } from '../device/EntityDeviceIO'
@@ -274,14 +274,14 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
    * Whether another program has put the file of another page, as its time or text tells, in place of this one's. With an id
    * only that page counts.
    */
-  async isReplaced({ id, vaultId, filepath, mdContent = '' }: StoredDocument, byId?: string): Promise<boolean> {
+  async isReplaced(page: StoredDocument, byId?: string): Promise<boolean> {
+    const { vaultId, filepath } = page
     if (this.vault(vaultId)?.type !== 'remote') return false
     const { payload: file } = await this.context.invoke('deviceService', 'entity:read', { filepath: filepath ?? '' })
     const { formerPlaces } = this.context.$deviceService.vaultDatabases.require(vaultId)
     if (file.failure) return false
     const holderId = formerPlaces.holderAt(Date.parse(file.metadata.updatedAt ?? ''))
-    if (byId) return holderId === byId
-    return holderId === undefined ? areStrange(file.content, mdContent) : holderId !== id
+    return byId ? holderId === byId : isFileOf(page, { text: file.content, holderId }, 'path') !== 'same'
   }
 
   /**
@@ -296,7 +296,7 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     if (this.context.$deviceService.vaultDatabases.require(vaultId).formerPlaces.knows(updatedAt)) return
     const [html = ''] = await this.fileParser.parseBatch(vaultId, [{ ...page, content: text, storedContent: basedOn }])
     // A day has one page.
-    if (!page.dailyDoc && areStrange(text, page.mdContent ?? '')) {
+    if (!page.dailyDoc && isFileOf(page, { text }, 'path') !== 'same') {
       const { title, projectId } = page
       const time = new Date(updatedAt).toISOString()
       const times = { createdAt: time, updatedAt: time }

@@ -1,6 +1,6 @@
 import { differenceWith, isEqual, isPlainObject, isUndefined, mapValues, omitBy } from 'lodash-es'
+import { isSame } from '../../base/Fields'
 import type { Fields } from '../../layer/changeLog/recordedChanges'
-import { isSame } from '../services/recordFields'
 
 /**
  * What two devices made of one value: entry by entry, and what either has put on a list or taken off it. Where they

@@ -3,8 +3,8 @@ import { idsOf, pathOf } from '../../base/Fields'
 import { completeSettings } from '../../base/settings'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import type { Pull } from './Arrival'
-import { byBirth } from './byBirth'
-import type { Twins } from './joinTwins'
+import { byBirth } from '../../base/byBirth'
+import type { Twins } from './findTwins'
 import { readNames } from './readNames'
 
 /** A page that has to find its name. Of two that will be one, it is the older one. */

@@ -1,6 +1,5 @@
-import { bodyOf, idsOf } from '../../base/Fields'
+import { bodyOf, idsOf, timeOf } from '../../base/Fields'
 import { readCloudStates } from '../protocol/cloudStates'
-import { timeOf } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import { moveOrphansUp } from './moveOrphansUp'
 import { mergeWithAttachments } from './followMergedPages'

@@ -13,7 +13,7 @@ import { CLOUD_STATES, writeCloudStates, type CloudState } from '../protocol/clo
 import { differingFields, isSealed } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import type { Arrival, Pull } from './Arrival'
-import { byBirth } from './byBirth'
+import { byBirth } from '../../base/byBirth'
 
 const settings = completeSettings({ updatedAt: false, clientId: FROM_CLOUD })
 

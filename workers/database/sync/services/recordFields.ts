@@ -1,4 +1,4 @@
-import { isEqual } from 'lodash-es'
+import { isSame } from '../../base/Fields'
 import { sealedTextOf } from '../../base/records/Draft'
 import type { SyncableService, SyncedRecord } from './SyncableService'
 
@@ -46,11 +46,6 @@ export function keptRow(service: SyncableService, row: SyncedRecord): SyncedReco
   return service.keepsRows ? { ...filterOutProperties(service, row), mdContent: undefined } : undefined
 }
 
-/** The cloud takes null for a field that is gone. */
-export function isSame(value: unknown, other: unknown): boolean {
-  return isEqual(value ?? null, other ?? null)
-}
-
 export function differingFields(record: Partial<SyncedRecord>, other: Partial<SyncedRecord>): string[] {
   return Object.keys({ ...record, ...other }).filter(field => !isSame(record[field], other[field]))
 }
@@ -70,10 +65,4 @@ export function openRecords(
   records: SyncedRecord[],
 ): Promise<SyncedRecord[]> {
   return service.isEncryptableInProtocol ? service.indexedDB.open(vaultId, records) : Promise.resolve(records)
-}
-
-/** A record without a time that can be read counts as changed just now. */
-export function timeOf(time: unknown): number {
-  const instant = typeof time === 'number' || typeof time === 'string' ? new Date(time).getTime() : NaN
-  return Number.isNaN(instant) ? Date.now() : instant
 }
