@@ -12,7 +12,7 @@ import { DeviceLoader } from './DeviceLoader'
 import { readOwners } from './fileOwners'
 import { findChanges, isAsStored } from './findChanges'
 import { findMoves } from './findMoves'
-import { followImages } from './followImages'
+import { followImages, tellLeftImages } from './followImages'
 import { giveWay } from './giveWay'
 import { followOwedWrites } from './followOwedWrites'
 import { importFolders, indexAttachments } from './importFolders'
@@ -250,6 +250,7 @@ export class VaultImporter {
     let { stored } = look
     let entries = await withoutLeftFiles(this.tools, this.recognise(look.listed), stored)
     this.announceToConverters(stored)
+    await tellLeftImages(this.context, id)
     const { sep } = this.context.$config
     const moves = await findMoves(this.tools, entries, stored)
     if (moves.size) {
@@ -349,6 +350,7 @@ export class VaultImporter {
     const formerPaths = this.tellFormerPaths()
     const entity = pages.map(({ id }) => ({ id, vaultId, formerPaths: formerPaths.get(id) }))
     this.context.emit('utils', 'utils index entity', { vaultId, type: EntityType.DOCUMENT, entity })
+    await tellLeftImages(this.context, vaultId)
   }
 
   /** Answers by the ids of pages where other files still look for them, and tells the window of it. */

@@ -42,8 +42,10 @@ function resolveDeviceImage(path: string, context: ConversionContext, newId?: st
 
   const media = storage.getByFilepath(vaultId, EntityType.DEVICE_MEDIA, besidePage)
   const pathEnd = path.replace(/^(?:\.\.?\/)+/, '')
-  const isThere = ({ filepath }: IndexedRecord) =>
-    !context.spellings || `/${withSlashes(filepath ?? '', storage.sep)}`.endsWith(`/${pathEnd.replace(/^\//, '')}`)
+  const endsSo = (filepath: string) =>
+    `/${withSlashes(filepath, storage.sep)}`.endsWith(`/${pathEnd.replace(/^\//, '')}`)
+  const isThere = ({ id, filepath, formerPaths = [] }: IndexedRecord) =>
+    !context.spellings || endsSo(filepath ?? '') || (!context.followed?.has(id) && formerPaths.some(endsSo))
   const images = storage.getByIndex(vaultId, EntityType.IMAGE, media?.filepath ?? pathEnd).filter(isThere)
   // One that is still to come will lie there. That another folder has an image of its name tells nothing.
   if (images.length && newId && !media) return null
