@@ -1,7 +1,7 @@
-import { groupBy, memoize, pick } from 'lodash-es'
+import { memoize, pick } from 'lodash-es'
 import type { SharedPage } from '@/shared/cloud/sharing'
 import { publicationOf, settleSharing, type SharingChange } from '@/shared/publication'
-import { decodePath, findAddressedFile, findImageByName } from '@/shared/pageHtml/patterns'
+import { findAddressedFile, findPublicPicture, plainPath } from '@/shared/pageHtml/patterns'
 import type { Document, Image } from '@/shared/records'
 import { withoutTokens } from '@/shared/pageHtml/withoutTokens'
 import { pagePathBase } from '@/shared/vaultFolder/recordPaths'
@@ -189,13 +189,11 @@ export class Publications {
     )
   }
 
-  /**
-   * A page can name images by the paths of their files. Answers the id of each. Where only the name of a file matches,
-   * the image counts only if it belongs to the page: it could be somebody's private picture.
-   */
+  /** A page can name images by the paths of their files. Answers the id of each that visitors may see. */
   imagesAt({ userId, vaultId, id, parentId, file }: Publication, addresses: string[]): Map<string, string> {
     if (addresses.length === 0) return new Map()
-    const names = addresses.map(address => decodePath(address).split('/').at(-1)!)
+    const paths = addresses.flatMap(target => [target, plainPath({ by: 'address', target })])
+    const names = paths.map(path => path.split('/').at(-1)!)
     const plainNames = names.map(name => name.replace(/\.[^.]*$/, ''))
     const rows = this.storage.all<{ body: string }>(
       `SELECT body FROM records WHERE userId = ? AND vaultId = ? AND kind = 'images'
@@ -208,16 +206,15 @@ export class Publications {
       (image: Image) => this.folderOf({ userId, vaultId }, image, pathOf),
       ({ folderId, entityId }) => folderId || `beside ${entityId}`,
     )
-    const byFolder = groupBy(images, folderOf)
-    const own = images.filter(({ entityId, sharedBy }) => entityId === id || [sharedBy].flat().includes(id))
-    const pagePath = `${pathOf(parentId)}${file}`
-
+    const files = images.map(image => {
+      const folder = folderOf(image)
+      return { ...image, filepath: folder === null ? null : folder + fileNameOf(image) }
+    })
+    const page = { id, filepath: `${pathOf(parentId)}${file}` }
+    const isOwn = ({ entityId, sharedBy }: Image) => entityId === id || [sharedBy].flat().includes(id)
     return new Map(
       [...new Set(addresses)].flatMap(address => {
-        const path = findAddressedFile(address, pagePath, '')
-        const folder = path?.slice(0, path.lastIndexOf('/') + 1)
-        const there = (folder !== undefined && byFolder[folder]) || []
-        const image = findImageByName(there, address, id) ?? findImageByName(own, address, id)
+        const image = findPublicPicture(address, files, page, '', isOwn)
         return image ? [[address, image.id]] : []
       }),
     )
@@ -292,6 +289,10 @@ function isPublic(record: StoredRecord): record is PublicRecord {
 function placeOf(kind: SharedKind, record: StoredRecord): string | null {
   const place = record[kind === 'documents' ? 'projectId' : 'parentId']
   return typeof place === 'string' ? place : null
+}
+
+function fileNameOf({ name, ext }: Image): string {
+  return name.toLowerCase().endsWith(`.${ext.toLowerCase()}`) ? name : `${name}.${ext}`
 }
 
 function fileOf(page: Partial<Document>): string {

@@ -206,3 +206,34 @@ test('a copy that another program makes of a withdrawn page is as private', asyn
   }
   await expect.poll(arePublic, patiently).toEqual({ Diary: false, 'Diary copy': false, Rome: true })
 })
+
+test.each(['a plain', 'an encrypted'])(
+  'visitors see the pictures that a page names by their paths in %s vault, and no private one of the same name',
+  async kind => {
+    const laptop = await join({ hasFolder: true })
+    if (kind === 'an encrypted') await laptop.enableEncryption()
+    // A new picture lies beside its page.
+    for (const [name, folder] of [
+      ['bay', 'img'],
+      ['me', 'diary'],
+    ] as const) {
+      await laptop.save('projects', { id: folder, name: folder, type: 'folder' })
+      await laptop.save('documents', { id: `with-${name}`, title: name, content: '<p></p>', projectId: folder })
+      const picture = { id: name, entityId: `with-${name}`, folderId: folder, name, ext: 'png' }
+      await laptop.save('images', { ...picture, data: btoa(`the ${name}`) })
+    }
+    const content = '<ul><li><p>See ![](/img/bay.png) ![](me.png) ![](img/me.png)</p></li></ul>'
+    const address = crypto.randomUUID()
+    await laptop.save('documents', { id: 'page', title: 'Page', content, sharingUuid: address })
+
+    const see = async (id: string) => {
+      const path = `/api/images/sharing/${address}/${id}`
+      const { status, data } = await backend.http().request('GET', path, { read: 'text' })
+      return status === 200 ? data : status
+    }
+    await expect.poll(() => Promise.all(['bay', 'me'].map(see)), patiently).toEqual(['the bay', 404])
+    const { data } = await backend.http().request('GET', `/api/sharing/documents/${address}`)
+    const shown = JSON.stringify(data).matchAll(/<image-component[^>]* id=\\"(\w+)/g)
+    expect([...shown].map(([, id]) => id)).toEqual(['bay'])
+  },
+)

@@ -1,9 +1,9 @@
 import type { IndexedRecord } from '@/shared/bus/requests/utils'
 import { EntityType } from '@/shared/constants'
+import { pickNearest } from '@/shared/pageHtml/patterns'
 import { pathKey, withoutPageEnding } from '@/shared/vaultFolder'
 import type { ConversionContext } from '../ConversionContext'
 import { withSlashes } from '../ConversionContext'
-import { pickClosestPath } from './pickClosestPath'
 
 interface LinkedRecord {
   kind: EntityType
@@ -48,5 +48,5 @@ function pickLinkTarget(
   // A page that is being copied into the vault means those that are copied with it, not one that the vault has there.
   const isElsewhere = context.entity.filepath && !pathOf(context.entity).startsWith(context.vaultFolder)
   const whole = isElsewhere ? null : context.vaultFolder + link.slice(1)
-  return present.find(candidate => pathOf(candidate) === whole) ?? pickClosestPath(present, context)
+  return present.find(candidate => pathOf(candidate) === whole) ?? pickNearest(present, context.entity)
 }

@@ -1,13 +1,12 @@
 import type { IndexedRecord } from '@/shared/bus/requests/utils'
 import { findCloudPicture } from '@/shared/cloud/cloudPictures'
 import { EntityType } from '@/shared/constants'
-import { resolveWikilink } from '@/shared/pageHtml/patterns'
+import { findMeantPicture, pickNearest, resolveWikilink } from '@/shared/pageHtml/patterns'
 import { createFileId } from '@/shared/vaultFolder/fileIds'
 import { folderOf, lastSegment } from '@/shared/vaultFolder/paths'
 import type { ConversionContext } from '../ConversionContext'
 import { withSlashes } from '../ConversionContext'
 import { findLinkedRecord } from './findLinkedRecord'
-import { pickClosestPath } from './pickClosestPath'
 
 /**
  * What `![](target)` shows: an image of the vault, a page, or nothing that is known here. `oc` is what follows the
@@ -55,8 +54,11 @@ function resolveDeviceImage(path: string, context: ConversionContext, newId?: st
     storage.getByIndex(vaultId, EntityType.IMAGE, filepath ?? '').length > 0
   const newFiles = mediaFiles.filter(file => !hasRecord(file))
   if (images.length + newFiles.length === 0) return resolvePageEmbed(path, context)
-  const nearest = pickClosestPath([...images, ...newFiles], context)
-  return { image: newFiles.includes(nearest) ? createImageForMedia(nearest, context, newId) : nearest }
+  const found = [...images, ...newFiles]
+  // Those that have left such a path are found there, too.
+  const meant =
+    findMeantPicture(path, found, context.entity, context.vaultFolder) ?? pickNearest(found, context.entity)!
+  return { image: newFiles.includes(meant) ? createImageForMedia(meant, context, newId) : meant }
 }
 
 function resolvePageEmbed(target: string, context: ConversionContext): ImageTarget {

@@ -10,7 +10,7 @@ import {
   type Addresses,
 } from '@/shared/pageHtml/patterns'
 import { withoutTokens } from '@/shared/pageHtml/withoutTokens'
-import { useAppSettingsStore } from '@/store'
+import { useAppSettingsStore, useDocumentStore } from '@/store'
 import { findImageFile } from '../image/findImageFile'
 import VideoPlayer from '../video/VideoPlayer.vue'
 import ImageComponent from './ImageComponent.vue'
@@ -37,9 +37,10 @@ const pageClasses = /^(?:text-highlight|text-picture|diff--\w+|language-[\w+#-]+
 
 /**
  * Turns a stored page into elements to draw. The page may come from a stranger, so its HTML never gets into the window:
- * it is parsed in an inert document, and only the elements and attributes listed above are created anew.
+ * it is parsed in an inert document, and only the elements and attributes listed above are created anew. Its pictures are
+ * looked up from where `pageId` lies.
  */
-export function renderPage(html: string, elements: ElementTable): VNodeChild[] {
+export function renderPage(html: string, elements: ElementTable, pageId?: string): VNodeChild[] {
   const page = new DOMParser().parseFromString(`<body>${withoutTokens(html)}`, 'text/html').documentElement.lastChild!
   const lines = [...page.childNodes].map(block => (block instanceof HTMLParagraphElement ? block.textContent : ''))
   const addresses = findAddresses(mayHoldPictures(page.textContent!) ? lines : [])
@@ -47,7 +48,7 @@ export function renderPage(html: string, elements: ElementTable): VNodeChild[] {
   function renderChildren(parent: Node): VNodeChild[] {
     return [...parent.childNodes].map(child => {
       if (child instanceof Element) return renderElement(child)
-      return child instanceof Text ? renderText(child, addresses) : null
+      return child instanceof Text ? renderText(child, addresses, pageId) : null
     })
   }
 
@@ -90,12 +91,12 @@ function isForm(node: Node): boolean {
 }
 
 /** Draws the images that are written within a line of text. If one cannot be found, its text is shown. */
-function renderText({ data, parentElement }: Text, addresses: Addresses): VNodeChild[] {
+function renderText({ data, parentElement }: Text, addresses: Addresses, pageId = ''): VNodeChild[] {
   const parts: VNodeChild[] = []
   let end = 0
   const pictures = parentElement?.closest('code') ? [] : findPictures(data, addresses)
   for (const { from, to, src, alt, href, width, height } of pictures) {
-    const id = findImageFile(src)?.id
+    const id = findImageFile(src, useDocumentStore().byId(pageId))?.id
     if (!id && !/^https?:/i.test(src)) continue
     const image = h(ImageComponent, { ...(id ? { id } : { src }), alt, width, height })
     parts.push(data.slice(end, from), h(href ? 'a' : 'span', { class: 'text-picture', ...linkTo(href) }, [image]))

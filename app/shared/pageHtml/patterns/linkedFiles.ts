@@ -1,4 +1,4 @@
-import { maxBy } from 'lodash-es'
+import { orderBy } from 'lodash-es'
 import { withoutPageEnding } from '../../vaultFolder/resolveFileType'
 import { pathKey } from '../../vaultFolder/ReservedPaths'
 import { decodePath } from './pictures'
@@ -64,7 +64,7 @@ export function findNamedFile<Named extends FileRecord>(
   if (end === '/') return undefined
   const named = endsSo(path => path)
   // Not every system tells small letters from capitals.
-  return maxBy(named.length > 0 ? named : endsSo(pathKey), file => sharedLength(withSlashes(file), from))
+  return pickNearest(named.length > 0 ? named : endsSo(pathKey), page)
 }
 
 /** What a reference names, without anything that is escaped or stands behind the path. */
@@ -76,7 +76,18 @@ function withSlashes(file: FileRecord | null | undefined): string {
   return file?.filepath?.replaceAll('\\', '/') ?? ''
 }
 
-function sharedLength(one: string, other: string): number {
-  const end = [...one].findIndex((character, at) => character !== other[at])
-  return end < 0 ? one.length : end
+/** The file that shares the most folders with this one; of equals the one with the shortest path. */
+export function pickNearest<Named extends FileRecord>(
+  files: readonly Named[],
+  from: FileRecord | null | undefined,
+): Named | undefined {
+  const folders = withSlashes(from).split('/').slice(0, -1)
+  const scored = files.map(file => {
+    const path = withSlashes(file)
+    const places = path.split('/')
+    const away = folders.findIndex((folder, at) => folder !== places[at])
+    return { file, shared: away < 0 ? folders.length : away, length: path.length }
+  })
+  const [nearest] = orderBy(scored, ['shared', 'length'], ['desc', 'asc'])
+  return nearest?.file
 }

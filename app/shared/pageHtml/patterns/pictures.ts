@@ -1,5 +1,4 @@
 import { sortBy, unescape } from 'lodash-es'
-import type { Image } from '../../records'
 import { readDefinition } from './definitions'
 import { findWrittenReferences, type WrittenReference } from './writtenReferences'
 
@@ -94,11 +93,18 @@ export function collectPictureAddresses(html: string | null | undefined): string
   return lines.flatMap(line => findPictures(line, addresses)).map(({ src }) => src)
 }
 
+export interface NamedImage {
+  name?: string
+  ext?: string
+  /** The page to which it belongs. */
+  entityId?: string
+}
+
 /**
  * The image that an address means where only the names of files are known: the page's own, else the only one that is
  * called so.
  */
-export function findImageByName<Named extends Pick<Image, 'name' | 'ext'> & { entityId?: string }>(
+export function findImageByName<Named extends NamedImage>(
   images: readonly Named[],
   address: string,
   pageId?: string,

@@ -2,8 +2,7 @@ import { chunk, isEqual, union } from 'lodash-es'
 import {
   collectContentIds,
   collectPictureAddresses,
-  findAddressedFile,
-  findImageByName,
+  findPublicPicture,
   referencePatterns,
 } from '@/shared/pageHtml/patterns'
 import { publicationOf } from '@/shared/publication'
@@ -101,23 +100,10 @@ export class ImageSealing {
     const pictures = collectPictureAddresses(page.content)
     if (pictures.length === 0) return ids
     const images = await this.images.list(vaultId)
-    return union(
-      ids,
-      pictures.flatMap(address => this.findPicture(images, page, address)?.id ?? []),
-    )
-  }
-
-  /**
-   * Finds the image that an address such as "img/photo.png" means, seen from the page's file. If there is none, only
-   * images of the page itself are found by their name: a private picture elsewhere may have the same name.
-   */
-  private findPicture(images: Image[], { id, filepath }: StoredDocument, address: string): Image | undefined {
-    const { sep } = this.context.$config
-    const withSlashes = (path: string) => (sep === '/' ? path : path.replaceAll(sep, '/'))
-    const file = filepath && findAddressedFile(address, withSlashes(filepath))
-    const there = file ? images.find(image => image.filepath && withSlashes(image.filepath) === file) : undefined
-    const own = images.filter(({ entityId }) => entityId === id)
-    return there ?? findImageByName(own, address, id)
+    const vaultFolder = this.images.vault(vaultId)?.filepath
+    const isOwn = ({ entityId }: Image) => entityId === page.id
+    const named = pictures.flatMap(address => findPublicPicture(address, images, page, vaultFolder, isOwn)?.id ?? [])
+    return union(ids, named)
   }
 
   decryptForSharing(vaultId: string, id: string, ...pageIds: string[]): Promise<void> {
