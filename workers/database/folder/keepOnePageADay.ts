@@ -3,7 +3,7 @@ import type { StoredDocument } from '@/shared/records'
 import { readFileIdTime } from '@/shared/vaultFolder/fileIds'
 import type { Fields } from '../base/BaseIndexedDB'
 import { moveAttachments } from '../sync/pull/followMergedPages'
-import { joinDays } from '../sync/pull/joinDays'
+import { joinDays } from '@/shared/pageHtml/merge/joinDays'
 import { readDayTemplate } from '../sync/pull/mergeDailyDocs'
 import type { ImportTools } from './ImportTools'
 

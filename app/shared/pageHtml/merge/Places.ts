@@ -1,8 +1,6 @@
 import type { Group } from './groupLines'
 import type { Match } from './matchLines'
-import type { PageLine } from './pageLines'
-
-type Lines = readonly PageLine[]
+import type { Lines, PageLine } from './pageLines'
 
 /** What became of the lines of one side (`winner`), if they are not as they were. Those of the other side are gone. */
 export interface Outcome {

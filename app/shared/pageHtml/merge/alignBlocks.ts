@@ -51,7 +51,7 @@ function isSimilar(former: PageNode, block: PageNode): boolean {
   const [before, after] = [wordsOf(former), wordsOf(block)]
   if (countShared(after, before) * 2 >= Math.max(before.list.length, after.list.length)) return true
   // A single word can stand in many lines.
-  if (before.known.size > 1 && holdsAll(after, before)) return true
+  if (before.known.size > 1 && holdsWords(after, before)) return true
   if (before.list.length > 2 && 2 * countOuter(before.text, after.text) + 1 >= before.text.length) return true
   return before.list.length > 0 && after.text.startsWith(before.text)
 }
@@ -76,7 +76,7 @@ function countOuter(text: string, other: string): number {
 }
 
 /** One of the words may have been written on. */
-function holdsAll(words: Words, former: Words): boolean {
+function holdsWords(words: Words, former: Words): boolean {
   const missing = former.list.length - countShared(former, words)
   const begun = missing === 1 ? former.list.find(word => !words.known.has(word))! : ''
   return missing === 0 || (/\p{L}{3}/u.test(begun) && words.list.some(word => word.startsWith(begun)))
@@ -94,15 +94,15 @@ const readBefore = new WeakMap<PageElement, Words>()
 export function wordsOf(node: PageNode): Words {
   const known = typeof node === 'object' ? readBefore.get(node) : undefined
   if (known) return known
-  const list = listWords(node)
+  const list = collectWords(node)
   const words = { list, known: new Set(list), text: list.join(' ') }
   if (typeof node === 'object') readBefore.set(node, words)
   return words
 }
 
-function listWords(node: PageNode, words: string[] = []): string[] {
+function collectWords(node: PageNode, words: string[] = []): string[] {
   if (typeof node === 'string') for (const word of node.match(/\S+/g) ?? []) words.push(word)
-  else for (const child of node.children) listWords(child, words)
+  else for (const child of node.children) collectWords(child, words)
   return words
 }
 

@@ -6,6 +6,7 @@ export interface PageElement {
   children: readonly PageNode[]
 }
 export type PageNode = PageElement | string
+export type Blocks = readonly PageNode[]
 
 const tagPattern = /<(\/?)([a-z][\w-]*)(?![\w-])((?:"[^"<]*"|'[^'<]*'|[^"'<>])*)>/gi
 const attributePattern = /([^\s=/]+)(?:=("[^"]*"|'[^']*'|\S+))?/g

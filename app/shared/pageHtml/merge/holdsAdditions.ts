@@ -7,7 +7,7 @@ import { isTypedOn } from './mergeLines'
  * from that, whatever they have written around it and into it.
  */
 export function holdsAdditions(page: PageHtml, base: PageHtml, former: PageHtml): boolean {
-  const [present, before, after] = [page, base, former].map(html => listLines(readElements(html))) as [
+  const [present, before, after] = [page, base, former].map(html => wordsByLine(readElements(html))) as [
     string[][],
     string[][],
     string[][],
@@ -21,9 +21,9 @@ export function holdsAdditions(page: PageHtml, base: PageHtml, former: PageHtml)
 }
 
 /** The words of each line. */
-function listLines(nodes: readonly PageNode[]): string[][] {
+function wordsByLine(nodes: readonly PageNode[]): string[][] {
   return nodes.flatMap(node =>
-    typeof node === 'object' && isContainer(node) ? listLines(node.children) : [partsOf(node)],
+    typeof node === 'object' && isContainer(node) ? wordsByLine(node.children) : [partsOf(node)],
   )
 }
 

@@ -2,7 +2,7 @@ import { sortBy } from 'lodash-es'
 import { diffLists } from '../../diffLists'
 import type { PageHtml } from '../../records'
 import { countShared, isSameTask, wordsOf, type Words } from './alignBlocks'
-import { htmlOf, isBlank, isContainer, isLine, partsOf, readElements, type PageNode } from './elements'
+import { htmlOf, isBlank, isContainer, isLine, partsOf, readElements, type Blocks, type PageNode } from './elements'
 import { holdsInOrder } from './holdsAdditions'
 import { withEachPictureOnce, withSamePictures } from './joinPictures'
 import { gatherCells } from './joinedCells'
@@ -12,8 +12,6 @@ import { withEachTaskOnce } from './mergeContent'
 import { samePicture } from './samePicture'
 import { withSameTitles } from './withSameTitles'
 import { settleColumns } from './settleColumns'
-
-type Blocks = readonly PageNode[]
 
 /**
  * Joins two texts of one page when nobody knows from which both began. All that either has stays, and what both have
@@ -25,12 +23,12 @@ export function joinContent(givenOurs: PageHtml, givenTheirs: PageHtml): PageHtm
   const [, ours, theirs] = withSameTitles('', givenOurs, givenTheirs)
   const pages = withSamePictures(readElements(ours), readElements(theirs))
   const [our, their] = withSameTasks(...pages)
-  const joined = holdsAll(our, their) ? our : holdsAll(their, our) ? their : joinBlocks(our, their)
+  const joined = holdsBlocks(our, their) ? our : holdsBlocks(their, our) ? their : joinBlocks(our, their)
   return withEachTaskOnce(withEachPictureOnce(joined, pages)).map(htmlOf).join('') || '<p></p>'
 }
 
 /** In the same order, perhaps in other lines. */
-function holdsAll(blocks: Blocks, others: Blocks): boolean {
+function holdsBlocks(blocks: Blocks, others: Blocks): boolean {
   const [parts, wanted] = [blocks, others].map(nodes => nodes.flatMap(partsOf)) as [string[], string[]]
   return holdsInOrder(parts, wanted)
 }

@@ -1,25 +1,26 @@
 import { countBy } from 'lodash-es'
-import { htmlOf, type PageElement, type PageNode } from './elements'
+import { htmlOf, type Blocks, type PageElement, type PageNode } from './elements'
 import { samePicture } from './samePicture'
-
-type Blocks = readonly PageNode[]
 
 /**
  * Gives a picture that both sides have added the same form in both, wherever each has it. They can have it from one file
  * (`samePicture`). One whose words another picture has too is left out: nobody knows which is meant.
  */
 export function withSamePictures(ours: Blocks, theirs: Blocks, base: Blocks = []): [ours: Blocks, theirs: Blocks] {
-  const [ourPictures, theirPictures] = [ours, theirs].map(blocks => blocks.filter(wordsOf)) as [PageNode[], PageNode[]]
+  const [ourPictures, theirPictures] = [ours, theirs].map(blocks => blocks.filter(captionOf)) as [
+    PageNode[],
+    PageNode[],
+  ]
   if (ourPictures.length === 0 || theirPictures.length === 0) return [ours, theirs]
-  const former = new Set(base.filter(wordsOf).map(htmlOf))
+  const former = new Set(base.filter(captionOf).map(htmlOf))
   const findNew = (pictures: PageNode[]) => {
-    const counts = countBy(pictures, wordsOf)
-    return pictures.filter(node => counts[wordsOf(node)] === 1 && !former.has(htmlOf(node)))
+    const counts = countBy(pictures, captionOf)
+    return pictures.filter(node => counts[captionOf(node)] === 1 && !former.has(htmlOf(node)))
   }
-  const theirNew = new Map(findNew(theirPictures).map(node => [wordsOf(node), node]))
+  const theirNew = new Map(findNew(theirPictures).map(node => [captionOf(node), node]))
   const forms = new Map<string, PageElement>()
   for (const node of findNew(ourPictures)) {
-    const other = theirNew.get(wordsOf(node))
+    const other = theirNew.get(captionOf(node))
     const same = other && samePicture(node, other)
     if (same) for (const form of [node, other]) forms.set(htmlOf(form), same)
   }
@@ -42,7 +43,7 @@ export function withEachPictureOnce(joined: Blocks, texts: readonly Blocks[]): B
 }
 
 /** Empty for what is no picture, or has no words. */
-function wordsOf(node: PageNode): string {
+function captionOf(node: PageNode): string {
   const isPicture = typeof node === 'object' && /^(?:image-component|img)$/.test(node.name)
   return isPicture ? (node.attributes.get('alt') ?? '').slice(1, -1) : ''
 }

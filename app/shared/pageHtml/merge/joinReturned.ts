@@ -1,6 +1,6 @@
 import { diffLists } from '../../diffLists'
 import type { PageHtml } from '../../records'
-import { alignBlocks, countShared, wordsOf as readWords } from './alignBlocks'
+import { alignBlocks, countShared, wordsOf } from './alignBlocks'
 import { htmlOf, isTask, partsOf, readElements, type PageNode } from './elements'
 import { mergeContent } from './mergeContent'
 import { listLines, writeLines, type PageLine } from './pageLines'
@@ -23,17 +23,17 @@ export interface TextHistory {
  * the page stays. Else somebody wrote that into the copy, and the page gets it.
  */
 export function joinReturned(text: PageHtml, { present, former, written }: TextHistory): PageHtml {
-  const [lines, ours] = [text, present].map(linesOf) as [PageLine[], PageLine[]]
-  const known = [ours, ...former.map(linesOf)]
+  const [lines, ours] = [text, present].map(readLines) as [PageLine[], PageLine[]]
+  const known = [ours, ...former.map(readLines)]
   const said = new Set(known.flat().flatMap(statesOf))
   const begun = new Set(known.flatMap(others => pairBegun(lines, others).map(([line]) => line)))
-  const news = new Set(lines.filter(line => wordsOf(line) && !said.has(stateOf(line)) && !begun.has(line)))
+  const news = new Set(lines.filter(line => saidIn(line) && !said.has(stateOf(line)) && !begun.has(line)))
   if (news.size === 0) return present
   if (written !== undefined && goesOn(written, text)) return mergeContent(written, present, text)
 
   // Lines that the page has, too, tell where the others belong.
-  const held = new Set(ours.map(wordsOf))
-  const isShared = (line: PageLine) => held.has(wordsOf(line))
+  const held = new Set(ours.map(saidIn))
+  const isShared = (line: PageLine) => held.has(saidIn(line))
   const writtenOn = new Map(pairBegun(ours, lines).map(([line, longer]) => [longer, line]))
   const common = lines.flatMap(line => (isShared(line) ? line : (writtenOn.get(line) ?? [])))
   const kept = lines.filter(line => isShared(line) || news.has(line))
@@ -46,12 +46,12 @@ function write(lines: PageLine[]): PageHtml {
   return writeLines(lines).map(htmlOf).join('')
 }
 
-function linesOf(html: PageHtml): PageLine[] {
+function readLines(html: PageHtml): PageLine[] {
   return listLines(readElements(html))
 }
 
 /** Of a link only where it leads: its page may have got another title since. */
-function wordsOf({ node }: PageLine): string {
+function saidIn({ node }: PageLine): string {
   return partsOf(node)
     .map(part => part.replace(/ title="[^"]*"/, ''))
     .join(' ')
@@ -59,31 +59,34 @@ function wordsOf({ node }: PageLine): string {
 
 function stateOf(line: PageLine): string {
   const isDone = isTask(line.node) && line.node.attributes.get('completed') === '"true"'
-  return `${isDone ? '[x] ' : ''}${wordsOf(line)}`
+  return `${isDone ? '[x] ' : ''}${saidIn(line)}`
 }
 
 /** A task that is done was open before. */
 function statesOf(line: PageLine): string[] {
-  return [stateOf(line), wordsOf(line)]
+  return [stateOf(line), saidIn(line)]
 }
 
 /** Lines in which somebody was still writing, with those that the other text has at the same place and that go on so. */
 function pairBegun(lines: PageLine[], others: PageLine[]): [line: PageLine, longer: PageLine][] {
-  const differences = diffLists(lines.map(wordsOf), others.map(wordsOf))
+  const differences = diffLists(lines.map(saidIn), others.map(saidIn))
   return differences.flatMap(({ from, to, newFrom, newTo }) =>
     lines.slice(from, to).flatMap((line): [PageLine, PageLine][] => {
       const longer = others.slice(newFrom, newTo).find(other => stateOf(other).startsWith(stateOf(line)))
-      return longer && wordsOf(line) ? [[line, longer]] : []
+      return longer && saidIn(line) ? [[line, longer]] : []
     }),
   )
 }
 
 /** Whether each line of the former text is there still, perhaps changed. An older text lacks what was added since. */
 function goesOn(former: PageHtml, text: PageHtml): boolean {
-  const [lines, present] = [former, text].map(html => linesOf(html).map(({ node }) => node)) as [PageNode[], PageNode[]]
+  const [lines, present] = [former, text].map(html => readLines(html).map(({ node }) => node)) as [
+    PageNode[],
+    PageNode[],
+  ]
   const { versions } = alignBlocks(lines, present)
   return lines.every((line, at) => {
-    const [words, version] = [readWords(line), versions[at] && readWords(versions[at])]
+    const [words, version] = [wordsOf(line), versions[at] && wordsOf(versions[at])]
     const isLonger = version && version.list.length >= words.list.length
     return words.list.length === 0 || (isLonger && countShared(words, version) * 2 >= words.list.length)
   })

@@ -1,8 +1,7 @@
-import { htmlOf, isContainer, isTask, taskIdOf, type PageElement, type PageNode } from './elements'
+import { htmlOf, isContainer, isTask, taskIdOf, type Blocks, type PageElement } from './elements'
 import { mergeElement } from './mergeBlocks'
 import { sharedLine } from './mergeLines'
 
-type Blocks = readonly PageNode[]
 type Tasks = Map<string | undefined, PageElement>
 
 /** Gives a task that both sides have, and `base` doesn't, the same form in both, wherever each has it. */

@@ -1,12 +1,10 @@
 import { alignBlocks, isSameTask, wordsOf } from './alignBlocks'
 import { htmlOf, isBlank, isLine, taskIdOf, type PageElement, type PageNode } from './elements'
 import { cutLine, type Cuts } from './cutWords'
-import type { PageLine } from './pageLines'
+import type { Lines, PageLine } from './pageLines'
 
 /** Letters. A word such as "the" may go in one line and come in another. */
 const SMALL = 3
-
-type Lines = readonly PageLine[]
 
 /** What one side made of the lines of the former page. */
 export interface Match {
@@ -93,9 +91,9 @@ export function followWords(match: Match, cuts: Cuts): Match {
     for (const [key, line] of findUnique(former, line => (isFound(line) ? undefined : keyOf(line.node))))
       if (free.has(key)) pair(line, free.get(key)!)
   }
-  const lost = listWords(former, versions, cuts)
+  const lost = listOwnWords(former, versions, cuts)
   const isEnd = (line: PageLine, part: PageLine) => isBroken(line, versions.get(line), part, cuts)
-  for (const [line, version] of findShared(lost, listWords(present, owners, cuts), isEnd)) {
+  for (const [line, version] of findShared(lost, listOwnWords(present, owners, cuts), isEnd)) {
     const areTexts = isText(line.node) && isText(version.node)
     if (!areTexts && (nameOf(line) !== nameOf(version) || versions.has(line) || owners.has(version))) continue
     part(line, versions.get(line))
@@ -158,7 +156,7 @@ function isBroken(line: PageLine, version: PageLine | undefined, part: PageLine,
 type WordsOfLines = ReadonlyMap<PageLine, readonly string[]>
 
 /** The words of each line that its other version doesn't have. */
-function listWords(lines: Lines, versions: ReadonlyMap<PageLine, PageLine>, cuts: Cuts): WordsOfLines {
+function listOwnWords(lines: Lines, versions: ReadonlyMap<PageLine, PageLine>, cuts: Cuts): WordsOfLines {
   const listed = new Map<PageLine, readonly string[]>()
   for (const line of lines) {
     const version = versions.get(line)

@@ -12,6 +12,7 @@ import {
   taskIdOf,
   type PageElement,
   type PageNode,
+  type Blocks,
 } from './elements'
 import { groupLines, type Group } from './groupLines'
 import { gatherCells } from './joinedCells'
@@ -24,8 +25,6 @@ import { listLines, writeLines, type PageLine } from './pageLines'
 import { Places, type Outcome } from './Places'
 import { samePicture } from './samePicture'
 import { settleColumns } from './settleColumns'
-
-type Blocks = readonly PageNode[]
 
 export interface MergeOptions {
   /** Called when both sides have changed the same words. */

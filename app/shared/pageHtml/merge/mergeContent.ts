@@ -1,12 +1,10 @@
 import { createId } from '../../createId'
 import type { PageHtml } from '../../records'
-import { htmlOf, isContainer, isTask, readElements, taskIdOf, type PageElement, type PageNode } from './elements'
+import { htmlOf, isContainer, isTask, readElements, taskIdOf, type Blocks, type PageElement } from './elements'
 import { withEachPictureOnce, withSamePictures } from './joinPictures'
 import { withSameTasks } from './joinTasks'
 import { mergeBlocks, type MergeOptions } from './mergeBlocks'
 import { withSameTitles } from './withSameTitles'
-
-type Blocks = readonly PageNode[]
 
 /**
  * Joins two changes of one page, for example one made here and one made on another device. `base` is the content from

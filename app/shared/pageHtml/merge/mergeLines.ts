@@ -17,7 +17,7 @@ const markNames = /^(?:a|b|code|del|em|i|kbd|mark|s|span|strong|sub|sup|u)$/
  * "Phone Ada" is "Phone Ada today". A word that neither side changed gets the marks of both.
  */
 export function mergeLines(baseLine: Line, ourLine: Line, theirLine: Line, onSameWords?: () => void): string {
-  const [base, our, their] = [baseLine, ourLine, theirLine].map(line => wordsOf(line)) as [Word[], Word[], Word[]]
+  const [base, our, their] = [baseLine, ourLine, theirLine].map(line => markedWords(line)) as [Word[], Word[], Word[]]
   // The beginning of a word can be found again elsewhere in the line.
   const arePlain = [...base, ...our, ...their].every(({ marks }) => marks.length === 0)
   if (arePlain && isEarlier(their, base, our)) return writeWords(our)
@@ -45,12 +45,12 @@ export function mergeWords(base: Word[], our: Word[], their: Word[], onSameWords
 
 /** Whether `line` says all that the other does, as "Oslo in May" does of "Oslo", or of "Oslo in Ma". */
 export function saysLine(line: Line, other: Line): boolean {
-  return says(wordsOf(line), wordsOf(other))
+  return says(markedWords(line), markedWords(other))
 }
 
 /** What both lines say. Of a word that one of them has only begun it is the beginning. */
 export function sharedLine(ourLine: Line, theirLine: Line): PageNode[] {
-  const [ours, theirs] = [wordsOf(ourLine), wordsOf(theirLine)]
+  const [ours, theirs] = [markedWords(ourLine), markedWords(theirLine)]
   const shared: Word[] = []
   const share = (our: Word, their: Word) => {
     const [text] = [our.text, their.text].filter((text, index, both) => both[1 - index]!.startsWith(text))
@@ -184,16 +184,16 @@ function isEarlier(words: Word[], before: Word[], others: Word[]): boolean {
 /** If both sides gave a word a link or a colour, ours counts. */
 function mergeMarks(base: readonly string[], ours: readonly string[], theirs: readonly string[]): string[] {
   const kept = ours.filter(mark => theirs.includes(mark) || !base.includes(mark))
-  const names = kept.map(nameOf)
-  return [...kept, ...theirs.filter(mark => !base.includes(mark) && !names.includes(nameOf(mark)))]
+  const names = kept.map(markNameOf)
+  return [...kept, ...theirs.filter(mark => !base.includes(mark) && !names.includes(markNameOf(mark)))]
 }
 
-export function wordsOf(line: Line, marks: readonly string[] = []): Word[] {
+export function markedWords(line: Line, marks: readonly string[] = []): Word[] {
   return line.flatMap(node => {
     // A number, a label or an address is one word, whatever signs it holds.
     if (typeof node === 'string') return (node.match(/\s|\S+/g) ?? []).map(text => ({ text, marks }))
     const isMark = markNames.test(node.name) && !node.attributes.has('data-autocomplete')
-    return isMark ? wordsOf(node.children, [...marks, openingOf(node)]) : { text: htmlOf(node), marks }
+    return isMark ? markedWords(node.children, [...marks, openingOf(node)]) : { text: htmlOf(node), marks }
   })
 }
 
@@ -205,7 +205,7 @@ export function writeWords(words: readonly Word[]): string {
   let html = ''
   const open: string[] = []
   for (const { text, marks } of [...words, { text: '', marks: [] as string[] }]) {
-    while (open.some(mark => !marks.includes(mark))) html += `</${nameOf(open.pop()!)}>`
+    while (open.some(mark => !marks.includes(mark))) html += `</${markNameOf(open.pop()!)}>`
     const opening = marks.filter(mark => !open.includes(mark))
     open.push(...opening)
     html += opening.join('') + text
@@ -213,6 +213,6 @@ export function writeWords(words: readonly Word[]): string {
   return html
 }
 
-function nameOf(opening: string): string {
+function markNameOf(opening: string): string {
   return /\w+/.exec(opening)![0]
 }

@@ -2,7 +2,7 @@ import { cutWord, type Cuts } from './cutWords'
 import type { PageElement } from './elements'
 import type { Group } from './groupLines'
 import type { Match } from './matchLines'
-import { findChanges, isBreak, LINE_BREAK, mergeWords, wordsOf, type Word } from './mergeLines'
+import { findChanges, isBreak, LINE_BREAK, mergeWords, markedWords, type Word } from './mergeLines'
 import type { PageLine } from './pageLines'
 
 /** Words of one line after the other. Each line begins with a break. */
@@ -42,7 +42,7 @@ export function mergeParts(
     for (const line of list) {
       text.starts.set(line, text.words.length)
       add({ text: breakBefore(origins.get(line) ?? line), marks: [] }, line)
-      for (const word of wordsOf((line.node as PageElement).children)) {
+      for (const word of markedWords((line.node as PageElement).children)) {
         if (cuts.has(word.text)) for (const part of cutWord(word.text, cuts)) add({ ...word, text: part }, line)
         else add(word, line)
       }

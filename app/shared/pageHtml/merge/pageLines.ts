@@ -11,6 +11,8 @@ export interface PageLine {
   place: number
 }
 
+export type Lines = readonly PageLine[]
+
 /** An item of a list is one line and the lists below it. What is written in another way stays a block. */
 export function listLines(blocks: readonly PageNode[], start = 0): PageLine[] {
   const lines: PageLine[] = []

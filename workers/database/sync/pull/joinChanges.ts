@@ -1,10 +1,8 @@
-import { countBy } from 'lodash-es'
-import { htmlOf, readElements } from '@/shared/pageHtml/merge/elements'
 import { holdsAdditions } from '@/shared/pageHtml/merge/holdsAdditions'
 import { joinContent } from '@/shared/pageHtml/merge/joinContent'
 import type { MergeOptions } from '@/shared/pageHtml/merge/mergeBlocks'
 import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
-import { plainWords } from '@/shared/pageHtml/plainWords'
+import { withEachLineOnce } from '@/shared/pageHtml/merge/withEachLineOnce'
 import { joinDecisions, withdrawn } from '@/shared/publication'
 import { joinHeaders } from '@/shared/vaultFolder'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
@@ -72,20 +70,6 @@ function mergeTexts(base: unknown, first: unknown, second: unknown, options: Joi
   const merged = mergeContent(before, first, second, options)
   // "pasta" under Monday and under Thursday are two lines of two people.
   return options.isMirrored || options.haveSameLines ? withEachLineOnce(merged, before, [first, second]) : merged
-}
-
-/**
- * For a line that has reached both devices by another way, such as a program that mirrors their folders. It can stand at
- * another place in each text. What both have added once stands there once.
- */
-export function withEachLineOnce(merged: string, base: string, texts: readonly string[]): string {
-  const [lines, former, ...added] = [merged, base, ...texts].map(html => countBy(readElements(html).map(htmlOf)))
-  const isDoubled = (line: string) =>
-    lines![line]! > 1 && !former![line] && added.every(ofText => ofText[line] === 1) && plainWords(line).trim() !== ''
-  if (!Object.keys(lines!).some(isDoubled)) return merged
-  const seen = new Set<string>()
-  const isFirst = (line: string) => !isDoubled(line) || (!seen.has(line) && seen.add(line))
-  return readElements(merged).map(htmlOf).filter(isFirst).join('')
 }
 
 /** Joins front matter, into which other programs may have written on either device. */

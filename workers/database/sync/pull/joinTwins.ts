@@ -9,7 +9,7 @@ import { isInCloud } from '../protocol/cloudStates'
 import type { SyncedRecord } from '../services/SyncableService'
 import { readHeld, unchanged, type Arrival, type Pull } from './Arrival'
 import type { Twin, Twins } from './findTwins'
-import { withTasksOf } from './joinDays'
+import { withTasksOf } from '@/shared/pageHtml/merge/joinDays'
 import { storeArrivals } from './storeArrivals'
 
 /** The window did not make this change, and would go on looking for the contents in the folder that has gone. */

@@ -6,7 +6,7 @@ import { bodyOf, idsOf, isSame, pathOf, timeOf } from '../../base/Fields'
 import { isInCloud } from '../protocol/cloudStates'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import type { Arrival, Pull } from './Arrival'
-import { joinDays, takeChanges, type Beginnings } from './joinDays'
+import { joinDays, takeChanges, type Beginnings } from '@/shared/pageHtml/merge/joinDays'
 import { joinValues } from './joinValues'
 
 /** The ids of the stored pages of the days that these pages are about. */

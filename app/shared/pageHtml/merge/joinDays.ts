@@ -1,6 +1,6 @@
 import { groupBy, sortBy } from 'lodash-es'
-import { diffLists } from '@/shared/diffLists'
-import { alignBlocks, isSameTask } from '@/shared/pageHtml/merge/alignBlocks'
+import { diffLists } from '../../diffLists'
+import { alignBlocks, isSameTask } from './alignBlocks'
 import {
   htmlOf,
   isBlank,
@@ -13,16 +13,16 @@ import {
   taskIdOf,
   type PageElement,
   type PageNode,
-} from '@/shared/pageHtml/merge/elements'
-import { holdsInOrder } from '@/shared/pageHtml/merge/holdsAdditions'
-import { joinNodes } from '@/shared/pageHtml/merge/joinContent'
-import { joinRuns } from '@/shared/pageHtml/merge/joinRuns'
-import { findLonger, mergeElement } from '@/shared/pageHtml/merge/mergeBlocks'
-import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
-import { isTypedOn } from '@/shared/pageHtml/merge/mergeLines'
-import { samePicture } from '@/shared/pageHtml/merge/samePicture'
-import { taskElementPattern } from '@/shared/pageHtml/patterns'
-import { withEachLineOnce } from './joinChanges'
+} from './elements'
+import { holdsInOrder } from './holdsAdditions'
+import { joinNodes } from './joinContent'
+import { joinRuns } from './joinRuns'
+import { findLonger, mergeElement } from './mergeBlocks'
+import { mergeContent } from './mergeContent'
+import { isTypedOn } from './mergeLines'
+import { samePicture } from './samePicture'
+import { taskElementPattern } from '../patterns'
+import { withEachLineOnce } from './withEachLineOnce'
 
 const idPattern = / id="([^"]*)"/
 
@@ -47,7 +47,7 @@ export interface Beginnings {
 export function joinDays(content: string, other: string, { known = [], areMirrored = false }: Beginnings = {}): string {
   const begun = new Set(known.flatMap(text => unfold(readElements(text)).map(({ node }) => sayingOf(lineOf(node)))))
   const isBeginning = (line: PageNode) => areMirrored || begun.has(sayingOf(line))
-  return joinBlocks(readElements(content), readElements(other), isBeginning).map(htmlOf).join('')
+  return joinSides(readElements(content), readElements(other), isBeginning).map(htmlOf).join('')
 }
 
 /** The same when the page of the day holds the other already, as that was before its last changes. */
@@ -109,7 +109,7 @@ function pairTasks(former: string, content: string): Map<string, string> {
   return pairs
 }
 
-function joinBlocks(
+function joinSides(
   ours: readonly PageNode[],
   theirs: readonly PageNode[],
   isBeginning: (line: PageNode) => boolean,
@@ -171,13 +171,13 @@ function joinBlock(our: Block, their: Block, isBeginning: (line: PageNode) => bo
   if (typeof our.node === 'string' || typeof their.node === 'string' || our.node.name !== 'li') return [our]
   const [line, ...lists] = our.node.children
   const [theirLine, ...theirLists] = their.node.children
-  const joinedLine = isTask(line) && isTask(theirLine) ? joinTasks(line, theirLine) : line!
+  const joinedLine = isTask(line) && isTask(theirLine) ? joinSameTask(line, theirLine) : line!
   if (!joinedLine) return [our, their]
-  return [{ ...our, node: { ...our.node, children: [joinedLine, ...joinBlocks(lists, theirLists, isBeginning)] } }]
+  return [{ ...our, node: { ...our.node, children: [joinedLine, ...joinSides(lists, theirLists, isBeginning)] } }]
 }
 
 /** Ticked or dated on either device. Null when each has given it a date of its own. */
-function joinTasks(our: PageElement, their: PageElement): PageElement | null {
+function joinSameTask(our: PageElement, their: PageElement): PageElement | null {
   const id = our.attributes.get('id') ?? '""'
   const attributes = new Map([...our.attributes].filter(([name]) => name === 'data-type' || name === 'id'))
   const fresh = { ...our, attributes: attributes.set('completed', '"false"') }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { joinContent } from '@/shared/pageHtml/merge/joinContent'
+import { joinContent } from './joinContent'
 import { joinDays, takeChanges, withTasksOf } from './joinDays'
 
 const task = (id: string, text: string, more = 'completed="false"', inside = '') =>
