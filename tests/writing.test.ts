@@ -335,6 +335,12 @@ test('an hour that is typed later joins the date of its line, and not that of th
   await type('\ncall Cid may 5 2040 at 5\nat 6')
   await offers(expect.stringMatching(/May 2040 6PM/))
   await press('Escape')
+  await type('\ncall Dan tomorrow')
+  await offers('tomorrow')
+  await press('Enter', 'Control+Z', 'Control+Backspace')
+  await type('at 7')
+  await offers(expect.not.stringContaining('May'))
+  await press('Escape')
 })
 
 test('a key finishes a repeating task after Enter has confirmed it', async () => {

@@ -6,7 +6,7 @@ import { TASK_NODE } from '@/shared/pageHtml'
 import { leaveMarks } from '../keyboard/leaveMarks'
 import { liftLines } from '../lists/liftLines'
 import { changeTask } from './changeTask'
-import { noteDate } from './dates/inheritedDates'
+import { noteInheritedDate } from './dates/inheritedDates'
 import type { TaskActions } from './createTaskActions'
 import type { TaskTracking } from './taskTracking'
 
@@ -90,7 +90,7 @@ const splitTask: Command = ({ tr, selection, schema }, dispatch) => {
   const isAboveText = $from.parentOffset === 0 && content.size > 0
   if (isAboveText) tr.insert($from.before(-1), schema.nodes.listItem!.create(null, type.create(next)))
   else tr.split($from.pos, 2, [null, { type, attrs: next }])
-  noteDate(tr, isAboveText ? $from.before(-1) + 1 : tr.selection.$from.before(), true)
+  noteInheritedDate(tr, isAboveText ? $from.before(-1) + 1 : tr.selection.$from.before())
   dispatch?.(tr.scrollIntoView())
   return true
 }

@@ -12,7 +12,6 @@ import {
   type DateMarkClass,
   type DateSuggestion,
 } from './dateMarks'
-import { noteDate } from './inheritedDates'
 
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
@@ -57,7 +56,6 @@ const acceptSuggestion =
     const task = tr.doc.resolve(mark.from).before()
     const dates = { start: formatStoredDate(start), end: formatStoredDate(end), rrule }
     for (const [name, value] of Object.entries(dates)) tr.setNodeAttribute(task, name, value)
-    noteDate(tr, task, false)
     for (const words of sortBy(marks, ({ from }) => -from)) deleteWords(tr, words)
     closeHistory(tr)
     return true
