@@ -106,7 +106,10 @@ describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 60_000 }, () 
 
   beforeAll(async () => {
     desktop = await TestDesktop.start()
-    application = await startApplication({ desktop, files: { 'Errands.md': 'Nothing yet\n' } })
+    application = await startApplication({
+      desktop,
+      files: { 'Errands.md': 'Nothing yet\n', 'Plans.md': 'Nothing yet\n' },
+    })
     await openFirstVault(application.page)
     const target = await application.page.browser().waitForTarget(each => each.url().endsWith('/quick-capture/'))
     capture = await target.asPage()
@@ -248,28 +251,32 @@ describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 60_000 }, () 
     { then: 'a click on it opens its task', restarts: false },
     { then: 'stays over a restart until its task is done', restarts: true },
   ])('a reminder shows at its time, and $then', async ({ restarts }) => {
-    const { page } = application
-    await exposeServices(page)
-    await page.waitForFunction(() => window.services.entities.vault.pagesLoaded)
+    const write = (title: string, content: string) =>
+      application.page.evaluate(
+        async (asked, html) => {
+          const { page } = window.services.entities
+          await page.saveToStore({ id: page.list().find(each => each.title === asked)!.id, content: html })
+        },
+        title,
+        content,
+      )
+    const shows = (count: string) =>
+      eventually(async () => expect(await desktop.run('dunstctl', 'count', 'displayed')).toBe(count))
+    await exposeServices(application.page)
+    await application.page.waitForFunction(() => window.services.entities.vault.pagesLoaded)
     const due = Date.now() + 4000
-    await page.evaluate(
-      async start => {
-        const { entities } = window.services
-        const errands = entities.page.list().find(({ title }) => title === 'Errands')!
+    const line = await application.page.evaluate(
+      start => {
         const dates = { date: null, dateTime: new Date(start), timeZone: null }
-        const task = entities.task.createFromProperties({
-          id: crypto.randomUUID(),
-          completed: false,
-          text: 'Call <em>Ann</em>',
-          start: dates,
-        })
-        await entities.page.saveToStore({ id: errands.id, content: `<ul>${task}</ul>` })
+        const task = { id: crypto.randomUUID(), completed: false, text: 'Call <em>Ann</em>', start: dates }
+        return `<ul>${window.services.entities.task.createFromProperties(task)}</ul>`
       },
       due + 10 * 60_000,
     )
+    await write('Errands', line)
 
     await desktop.run('dunstctl', 'close-all')
-    await eventually(async () => expect(await desktop.run('dunstctl', 'count', 'displayed')).toBe('1'))
+    await shows('1')
     expect(Date.now()).toBeGreaterThanOrEqual(due)
     if (restarts) {
       const closed = Number(await desktop.run('dunstctl', 'count', 'history'))
@@ -277,10 +284,15 @@ describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 60_000 }, () 
       await exposeServices(application.page)
       // It is shown anew, since some desktops tell of a click only who has sent it.
       await eventually(async () => expect(Number(await desktop.run('dunstctl', 'count', 'history'))).toBe(closed + 1))
-      await eventually(async () => expect(await desktop.run('dunstctl', 'count', 'displayed')).toBe('1'))
+      await shows('1')
+      // The line is cut, and pasted on another page later.
+      await write('Errands', '<p>Nothing</p>')
+      await shows('0')
+      await write('Plans', line)
+      await shows('1')
       await application.page.evaluate(async () => {
         const { task } = window.services.entities
-        await task.updateTask({ id: task.list().find(({ text }) => text.includes('Ann'))!.id, completed: true })
+        await task.updateTask({ id: task.list().find(({ text }) => text.startsWith('Call'))!.id, completed: true })
       })
     } else {
       await desktop.run('dunstctl', 'action')
@@ -288,7 +300,7 @@ describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 60_000 }, () 
       await eventually(async () => expect(await desktop.focused()).not.toBe(OTHER))
     }
 
-    await eventually(async () => expect(await desktop.run('dunstctl', 'count', 'displayed')).toBe('0'))
+    await shows('0')
     expect(await desktop.run('dunstctl', 'history')).toMatch(/"Due in 10 minutes"[^]*"Call Ann"[^]*"velnor"/)
   })
 

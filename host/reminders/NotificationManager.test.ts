@@ -104,6 +104,18 @@ test('a task whose reminder would be past rings once, at its hour', () => {
   expect(rung).toEqual(['Jan 1 00:02 oven: Due now'])
 })
 
+test('a task that is cut and pasted minutes later rings once', () => {
+  const inMinutes = (minutes: number) => ({ date: null, dateTime: new Date(2029, 0, 1, 0, minutes), timeZone: null })
+  const tasks = [task('has rung', { start: inMinutes(12) }), task('is away', { start: inMinutes(14) })]
+  manager.scheduleEvents(tasks)
+  vi.advanceTimersByTime(DAY / 480)
+  for (const cut of tasks) remove(cut)
+  vi.advanceTimersByTime(DAY / 480)
+  for (const pasted of tasks) update({ ...pasted, page: 'b' })
+  vi.advanceTimersByTime(DAY)
+  expect(rung).toEqual(['Jan 1 00:02 has rung: Due in 10 minutes', 'Jan 1 00:14 is away: Due now'])
+})
+
 test.each([
   { name: 'is known', then: () => {}, says: 'Was due at 9:00' },
   { name: 'has another text', then: () => update(task('a', { start: at(1), text: 'b' })), says: 'Was due at 9:00' },

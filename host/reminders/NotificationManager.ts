@@ -162,7 +162,10 @@ export class NotificationManager {
         id,
         own.filter(({ at }) => at > now),
       )
-      for (const job of uniqBy(due, 'start')) this.ring(describe(job, vaultId, reminders, now))
+      for (const job of uniqBy(due, 'start')) {
+        reminders.rungFor.set(id, job.start)
+        this.ring(describe(job, vaultId, reminders, now))
+      }
     }
   }
 

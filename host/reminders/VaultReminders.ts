@@ -47,13 +47,15 @@ function seriesOf(record: Remindable): string | null {
 export class VaultReminders {
   readonly defaults = new ReminderDefaults()
   readonly records = new Map<string, Remindable>()
+  /** For which beginning each task or event has last rung. A line that is cut and pasted later has still rung. */
+  readonly rungFor = new Map<string, number>()
   private readonly exceptionIds = new Map<string, Set<string>>()
   /** When tasks were given the time that they have. */
   private readonly timedAt = new Map<string, number>()
 
   /**
-   * Stores a record, or forgets it when it is null. `changedAt` is absent for what was there before. Answers the ids of all whose reminders may have changed, such as
-   * the series of which this is one day.
+   * Stores a record, or forgets it when it is null. `changedAt` is absent for what was there before. Answers the ids of
+   * all whose reminders may have changed, such as the series of which this is one day.
    */
   set(id: string, given: Remindable | null, changedAt?: number): string[] {
     const former = this.records.get(id)
@@ -90,7 +92,7 @@ export class VaultReminders {
         const start = extractDate(date)?.getTime() ?? NaN
         const times = minutes.map(before => start - before * MINUTE)
         // "In 2 minutes" comes too late for a reminder 10 minutes before.
-        const isLate = times.every(at => at <= (this.timedAt.get(id) ?? 0))
+        const isLate = this.rungFor.get(id) !== start && times.every(at => at <= (this.timedAt.get(id) ?? 0))
         return (isLate ? [start] : times).map(at => ({ record, occurrenceId, start, at }))
       })
       .filter(({ at }) => after < at && at <= until)

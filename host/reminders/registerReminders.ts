@@ -1,4 +1,5 @@
 import { debounce } from 'lodash-es'
+import type { Reminded } from '../../bridge/HostEvents'
 import type { Host } from '../Host'
 import { inMainWindow } from '../menus/menuActions'
 import { type DueReminder, NotificationManager } from './NotificationManager'
@@ -7,10 +8,17 @@ export function registerReminders(host: Host): void {
   const { requests, shell } = host
   const toNotification = ({ title, body, ...about }: DueReminder) => ({ title, body, stays: true, about })
   const manager = new NotificationManager(reminder => shell.notify(toNotification(reminder)))
-  // A line that moves to another page can be gone for a moment.
+  /** What was taken from the screen. It comes back with its task, as when a line is cut and pasted on another page. */
+  const taken = new Map<string, Reminded>()
+  // Most lines that move to another page are gone for a moment only.
   const review = debounce(() => {
+    for (const [key, about] of taken) {
+      const reminder = manager.present(about)
+      if (reminder && taken.delete(key)) shell.notify({ ...toNotification(reminder), silent: true })
+    }
     shell.reviewNotifications(about => {
       const reminder = manager.present(about)
+      if (reminder === null) taken.set([about.occurrenceId, about.start].join(), about)
       return reminder && toNotification(reminder)
     })
   }, 1000)
