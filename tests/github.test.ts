@@ -4,6 +4,7 @@ import { eventually } from './harness/eventually'
 import { exposeServices } from './harness/exposeServices'
 import { logIn } from './harness/logIn'
 import { openFirstWebVault } from './harness/openFirstWebVault'
+import { openPage } from './harness/openPage'
 import { startApplication, type Application } from './harness/startApplication'
 import { startBackend, type BackendProcess, type TestAccount } from './harness/startBackend'
 import { startWebBrowser } from './harness/startWebBrowser'
@@ -58,9 +59,9 @@ const counts = (count: number) =>
 const listRequests = () => github.requests.filter(({ path }) => path.endsWith('/issues'))
 const openTab = () => page.locator('.app-navigation > button::-p-text(Github)').click()
 
-async function chooseRepository(): Promise<void> {
+async function chooseRepository(owner = 'acme'): Promise<void> {
   await sees('Other Repositories')
-  await click('acme')
+  await click(owner)
   await page.locator('.repository-picker label').click()
   await click('Save')
   await isGone('.repository-selector')
@@ -221,6 +222,26 @@ test('a rate limit and a refused token show as what they are, and nothing is los
   await page.keyboard.press('Enter')
   await isGone('.failure-notice')
   await counts(3)
+})
+
+test('mentions stay when somebody else is connected, for whom their repository does not exist', async () => {
+  await exposeServices(page)
+  const read = () =>
+    page.evaluate(() => {
+      const { title, content } = window.services.entities.page.list().find(each => each.content?.includes('issues/1'))!
+      return { title, content }
+    })
+  const stored = await read()
+  github.login = 'hubot'
+  await page.evaluate(accessToken => {
+    const { github: service, vault } = window.services.entities
+    return service.createIntegration({ accessToken, vaultId: vault.active!.id })
+  }, github.accessToken)
+  await chooseRepository('Other Repositories')
+  await openPage(page, stored.title)
+  await page.waitForSelector('.github-editor-component .address:not(:has(svg))::-p-text(issues/1)')
+  expect(await read()).toEqual(stored)
+  github.login = 'octo'
 })
 
 test('an Enterprise server is another account, and is paged through the backend', async () => {

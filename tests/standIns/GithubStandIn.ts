@@ -26,8 +26,10 @@ export interface SeededItem {
   updated_at: string
 }
 
-/** GitHub with the account "octo" and the repository "acme/app". It also answers as an Enterprise server. */
+/** GitHub with the private repository "acme/app". It also answers as an Enterprise server. */
 export class GithubStandIn extends StandIn {
+  /** Who signs in. To "hubot", GitHub says that there is no such repository. */
+  login: 'octo' | 'hubot' = 'octo'
   readonly items: SeededItem[] = []
   /** Too many requests at once: a 403 that says so in words, and not how long it lasts. */
   limitsBursts = false
@@ -83,12 +85,17 @@ export class GithubStandIn extends StandIn {
     const path = plainPath(request.path).replace(`/repos/${this.name}`, '/repos/acme/app')
     const api = this.url + (request.path.startsWith('/api/v3') ? '/api/v3' : '')
 
-    if (path === '/user') return { body: fill('public-user', octo!) }
+    const isHidden = this.login === 'hubot'
+    if (isHidden && path.startsWith('/repos/acme/app')) return { status: 404, body: { message: 'Not Found' } }
+    if (path === '/user') return { body: fill('public-user', isHidden ? hubot! : octo!) }
     if (path === '/user/teams')
       return { body: [fill('team-full', { id: 7, name: 'Core', slug: 'core', organization: { login: 'acme' } })] }
+    if (path === '/user/orgs' && isHidden) return { body: [] }
     if (path === '/user/orgs') return { body: [fill('organization-simple', { id: 9, login: 'acme' })] }
-    if (path === '/user/repos')
-      return { body: [this.name, 'octo/notes', 'mona/tools'].map(name => fill('repository', this.repositoryOf(name))) }
+    if (path === '/user/repos') {
+      const names = [...(isHidden ? [] : [this.name]), 'octo/notes', 'mona/tools']
+      return { body: names.map(name => fill('repository', this.repositoryOf(name))) }
+    }
     if (path === '/repos/acme/app') return { body: fill('full-repository', this.repositoryOf(this.name)) }
     if (path === '/repos/acme/app/issues') return this.listIssues(request.query, api)
     if (/^\/repos\/acme\/app\/commits\/\w+\/check-runs$/.test(path))
