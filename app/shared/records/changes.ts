@@ -2,10 +2,13 @@ export const ChangeType = { CREATE: 1, UPDATE: 2, DELETE: 3 } as const
 export type ChangeType = (typeof ChangeType)[keyof typeof ChangeType]
 
 /**
- * Who wrote a change: a client's id, "device" (the vault folder), "importer", "*" (migrations) or the number of
- * the sync node through which it came.
+ * Who wrote a change: a client's id, "device" (the vault folder), "importer", `TOLD_TO_ALL` or the number of the
+ * sync node through which it came.
  */
 export type ChangeSource = string | number | null
+
+/** A window is told of all changes but its own. Of one with this source each is told, also the one that asked for it. */
+export const TOLD_TO_ALL = '*'
 
 /** One committed change of a synced database. */
 export interface ChangeRecord<Row = Record<string, unknown>> {

@@ -1,4 +1,5 @@
 import { firstText } from '@/shared/assistant/VaultItem'
+import { TOLD_TO_ALL } from '@/shared/records'
 import type { AssistantContext } from '../AssistantContext'
 import { cleanPage } from '../withoutOutsideContent'
 import type { Tool } from './AssistantToolRegistry'
@@ -17,7 +18,7 @@ export function createPageTool(context: AssistantContext): Tool {
       table: 'documents',
       vaultId,
       // This id is nobody's, so the window takes the page for news and shows it.
-      payload: { vaultId, entity: { ...page, createdAt: now, updatedAt: now }, meta: { clientId: '*' } },
+      payload: { vaultId, entity: { ...page, createdAt: now, updatedAt: now }, meta: { clientId: TOLD_TO_ALL } },
     })
     if (saved.id !== id) throw new Error(`Page ${id} was not saved`)
     return { metadata: { open: args.open === true }, content: { id, title }, ids: [id] }

@@ -1,4 +1,4 @@
-import type { User } from '@/shared/records'
+import { TOLD_TO_ALL, type User } from '@/shared/records'
 import type { WorkerContext } from '../context'
 
 /** The account that is signed in on this device. */
@@ -44,7 +44,7 @@ export class Account {
   private async keepOwnVaults(): Promise<void> {
     const { Vaults } = this.context.$deviceService
     for (const { id, type } of await Vaults.list('')) {
-      if (type === 'remote') await Vaults.save('', { id, type: 'local' }, { clientId: '*' })
+      if (type === 'remote') await Vaults.save('', { id, type: 'local' }, { clientId: TOLD_TO_ALL })
     }
   }
 

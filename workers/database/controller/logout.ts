@@ -1,4 +1,4 @@
-import type { Vault } from '@/shared/records'
+import { TOLD_TO_ALL, type Vault } from '@/shared/records'
 import { idsOf } from '../base/Fields'
 import type { WorkerContext } from '../context'
 import type { SyncNode } from '../layer/changeLog/SyncNode'
@@ -30,6 +30,6 @@ export async function logout({ $deviceService }: WorkerContext): Promise<void> {
   await cloud.whileDisconnected(async () => {
     // Who signs in again finds the pages in the same folders.
     await folders.noteAllOwners()
-    await configDatabase.write(tables, { source: '*' }, forgetAccount)
+    await configDatabase.write(tables, { source: TOLD_TO_ALL }, forgetAccount)
   })
 }

@@ -1,5 +1,5 @@
 import { partition, sortBy } from 'lodash-es'
-import type { StoredDocument } from '@/shared/records'
+import { TOLD_TO_ALL, type StoredDocument } from '@/shared/records'
 import { readFileIdTime } from '@/shared/vaultFolder/fileIds'
 import type { Fields } from '../base/BaseIndexedDB'
 import { moveAttachments } from '../sync/pull/followMergedPages'
@@ -49,8 +49,8 @@ export async function joinBegunDays({ context, vault }: ImportTools, names: read
     // What was begun goes last: whoever is writing there keeps the distance to the end (`useMergedDay`).
     const known = [await readDayTemplate({ context, vaultId: vault.id })]
     const content = joinDays(page.content, begun.content, { known })
-    await Documents.save(vault.id, { id: page.id, content }, { clientId: '*' })
+    await Documents.save(vault.id, { id: page.id, content }, { clientId: TOLD_TO_ALL })
     await moveAttachments({ context, vaultId: vault.id }, new Map([[id, page.id]]))
-    await Documents.delete(vault.id, { id }, { clientId: '*' })
+    await Documents.delete(vault.id, { id }, { clientId: TOLD_TO_ALL })
   }
 }

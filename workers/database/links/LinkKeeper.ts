@@ -1,7 +1,7 @@
 import { groupBy, partition } from 'lodash-es'
 import type { FormerPaths } from '@/shared/bus/requests/utils'
 import { findNamedFile, listReferences, plainPath } from '@/shared/pageHtml/patterns'
-import { ChangeType, type ChangeRecord, type Image, type StoredDocument } from '@/shared/records'
+import { ChangeType, TOLD_TO_ALL, type ChangeRecord, type Image, type StoredDocument } from '@/shared/records'
 import { createTurns, type Turns } from '@/shared/timing'
 import type { BaseIndexedDB } from '../base/BaseIndexedDB'
 import type { Database } from '../layer/Database'
@@ -11,11 +11,6 @@ import { clearOwedLinks, listOwedLinks } from './owedLinks'
 import { fileKey, PageLinks } from './PageLinks'
 import { renewLinks } from './renewLinks'
 
-/**
- * With this as the source of a change, the window is told of it. It shows the address of a link, such as
- * "Work/Plan.md".
- */
-const TOLD_TO_ALL = '*'
 /** Milliseconds. Moves that follow each other closely count as one. */
 const GATHERING = 200
 /**
@@ -210,6 +205,7 @@ export class LinkKeeper {
     const [withAddresses, others] = partition([...pageIds], id => links.hasAddresses(id))
     const moves = { formerPaths, movedFolders, onlyDead }
     await renewLinks(this.repository, vaultId, others, moves)
+    // The window shows the address of a link, such as "Work/Plan.md".
     await renewLinks(this.repository, vaultId, withAddresses, moves, TOLD_TO_ALL)
   }
 

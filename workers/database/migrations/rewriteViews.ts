@@ -1,5 +1,5 @@
 import { ViewType } from '@/shared/constants'
-import type { View, ViewRule, ViewRuleGroup } from '@/shared/records'
+import { TOLD_TO_ALL, type View, type ViewRule, type ViewRuleGroup } from '@/shared/records'
 import type { MigrationStep } from './migrationRegistry'
 
 type Rules = Record<string, ViewRule>
@@ -30,7 +30,7 @@ async function rewriteViews(
     id: view.id,
     definition: view.definition.map(item => (isGroup(item) ? rewriteGroup(item, rulesOf(view)) : item)),
   }))
-  await $deviceService.Views.saveBulk(vaultId, rewritten, { clientId: '*' })
+  await $deviceService.Views.saveBulk(vaultId, rewritten, { clientId: TOLD_TO_ALL })
 }
 
 function rewriteGroup(group: ViewRuleGroup, rules: Rules): ViewRuleGroup {

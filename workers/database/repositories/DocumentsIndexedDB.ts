@@ -7,7 +7,14 @@ import { findInPage } from '@/shared/pageHtml/findInPage'
 import { collectContentIds, referencePatterns } from '@/shared/pageHtml/patterns'
 import { runsInBrowser } from '@/shared/platform'
 import { DatagramType } from '@/shared/encryption/DatagramType'
-import type { ChangeRecord, PageHtml, SaveOptions, StoredDocument, Vault } from '@/shared/records'
+import {
+  TOLD_TO_ALL,
+  type ChangeRecord,
+  type PageHtml,
+  type SaveOptions,
+  type StoredDocument,
+  type Vault,
+} from '@/shared/records'
 import {
   FileFailureCode,
   folderOf,
@@ -53,9 +60,6 @@ export type PageChange = Fields<StoredDocument> & {
 }
 
 type ReplacedText = NonNullable<FileOutcome['replaced']>
-
-/** With this as the source of a change, the window is told of it. */
-const TOLD_TO_ALL = '*'
 
 /** The pages of a vault. */
 export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {

@@ -7,6 +7,7 @@ import {
   type SaveOptions,
   type StoredEvent,
   type Vault,
+  TOLD_TO_ALL,
 } from '@/shared/records'
 import { eventPathBase, type FileOutcome, type VaultFileWrite } from '@/shared/vaultFolder'
 import { KeyedQueue } from '@/shared/timing'
@@ -189,7 +190,7 @@ export class EventsIndexedDB extends BaseIndexedDB<StoredEvent> {
     const isMoved = placed.id !== event.id
     if (isMoved) this.newIds.set(event.id, placed.id)
     // The window knows a moved event by its old id, so it has to hear of its own change.
-    const settings = isMoved ? { ...options, clientId: '*' } : options
+    const settings = isMoved ? { ...options, clientId: TOLD_TO_ALL } : options
 
     // The new record is stored before the old one goes: a crash in between must not cost the event.
     if (isOfGoogle({ ...stored, ...placed })) {

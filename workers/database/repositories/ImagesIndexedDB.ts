@@ -7,6 +7,7 @@ import {
   type SaveOptions,
   type StoredDocument,
   type Vault,
+  TOLD_TO_ALL,
 } from '@/shared/records'
 import {
   attachmentPathBase,
@@ -31,9 +32,6 @@ import { AttachmentWriter } from './images/AttachmentWriter'
 import { isLaterStamp } from './images/dataStamp'
 import { ImageBytes } from './images/ImageBytes'
 import { ImageSealing } from './images/ImageSealing'
-
-/** With this as the source of a change, the window is told of it, also when it has asked for the change itself. */
-const TOLD_TO_ALL = '*'
 
 /**
  * The images and attachments of pages. In a vault with a folder each is a file beside its page; their bytes are never

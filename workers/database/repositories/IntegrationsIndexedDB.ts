@@ -2,7 +2,7 @@ import { isEqual, pick } from 'lodash-es'
 import { IntegrationType } from '@/shared/constants'
 import { DatagramType } from '@/shared/encryption/DatagramType'
 import { IntegrationAuthStatus } from '@/shared/integrations'
-import { ChangeType, type ChangeRecord, type Integration, type SaveOptions } from '@/shared/records'
+import { ChangeType, TOLD_TO_ALL, type ChangeRecord, type Integration, type SaveOptions } from '@/shared/records'
 import { BaseIndexedDB, type Fields } from '../base/BaseIndexedDB'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
 import { DeviceSecrets } from '../sealing/DeviceSecrets'
@@ -128,7 +128,7 @@ export class IntegrationsIndexedDB extends BaseIndexedDB<Integration> {
 
   private async deleteWithItems(vaultId: string, id: string): Promise<void> {
     const tables = [this.tableName, ...tablesWithItems]
-    await this.database(vaultId).write(tables, { source: '*' }, async transaction => {
+    await this.database(vaultId).write(tables, { source: TOLD_TO_ALL }, async transaction => {
       await transaction.table(this.tableName).delete(id)
       for (const name of tablesWithItems) {
         const table = transaction.table<{ id: string; integrationId?: string | null }>(name)

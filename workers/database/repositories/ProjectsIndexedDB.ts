@@ -2,7 +2,15 @@ import { isEqual } from 'lodash-es'
 import { EntityType, SearchIndex } from '@/shared/constants'
 import { publicationOf, settleDecision } from '@/shared/publication'
 import { DatagramType } from '@/shared/encryption/DatagramType'
-import type { ChangeRecord, Folder, Image, SaveOptions, StoredDocument, Vault } from '@/shared/records'
+import {
+  TOLD_TO_ALL,
+  type ChangeRecord,
+  type Folder,
+  type Image,
+  type SaveOptions,
+  type StoredDocument,
+  type Vault,
+} from '@/shared/records'
 import { SharedWork } from '@/shared/timing'
 import {
   folderOf,
@@ -28,8 +36,6 @@ import { clearOwedArchiving, listOwedArchiving, oweArchiving } from './owedArchi
 import { parentsFirst, subtreeOf } from './folderTree'
 import { moveWithFolder, tablesInFolders } from './moveWithFolder'
 
-/** With this as the source of a change, the window is told of it, also when it has asked for the change itself. */
-const TOLD_TO_ALL = '*'
 const ATTEMPTS = 10
 /** After so many a deletion no longer waits until all files are written: a disk can be full, and others can write on. */
 const PATIENT_ATTEMPTS = 4

@@ -1,4 +1,5 @@
 import type { LeavingOutcome } from '@/shared/bus/requests/database'
+import { TOLD_TO_ALL } from '@/shared/records'
 import type { WorkerContext } from '../context'
 import { isInCloud, readCloudStates, storeCloudStates } from './protocol/cloudStates'
 import { CONFLICT, isSuccess } from './protocol/replies'
@@ -34,7 +35,7 @@ export async function leaveCloud(context: WorkerContext, vaultId: string): Promi
 export async function keepHere(context: WorkerContext, vaultId: string): Promise<void> {
   const { Vaults, Images } = context.$deviceService
   await Images.bytes.forgetCloud(vaultId)
-  await Vaults.save('', { id: vaultId, type: 'local', staysHere: null }, { clientId: '*' })
+  await Vaults.save('', { id: vaultId, type: 'local', staysHere: null }, { clientId: TOLD_TO_ALL })
 }
 
 async function deleteInCloud(context: WorkerContext, vaultId: string): Promise<LeavingOutcome> {

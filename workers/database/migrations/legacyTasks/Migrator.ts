@@ -1,6 +1,6 @@
 import { deserializeTaskDateObject, extractDate, toDayKey } from '@/shared/dates'
 import { readAttribute, taskElementPattern } from '@/shared/pageHtml/patterns'
-import type { StoredDocument } from '@/shared/records'
+import { TOLD_TO_ALL, type StoredDocument } from '@/shared/records'
 import type { Fields } from '../../base/BaseIndexedDB'
 import type { WorkerContext } from '../../context'
 import { isEmptyDescription } from './descriptions'
@@ -9,9 +9,6 @@ import { findPlaceholders, replacePlaceholders } from './placeholders'
 import { regroupTaskItems } from './regroupTaskItems'
 import { createDescriptionPage, createFolders, createInbox, newDailyPage } from './supportingRecords'
 import { taskListItemHtml } from './taskListItemHtml'
-
-/** The window and other devices hear of what was changed for them. */
-const TOLD_TO_ALL = '*'
 
 /**
  * Writes the tasks and events of an old vault, which were records of their own, into its pages. Without old tasks

@@ -1,6 +1,6 @@
 import { base64ToBytes, bytesToBase64 } from '@/shared/bytes'
 import { largestUpload } from '@/shared/cloud/contract'
-import type { Image, Vault } from '@/shared/records'
+import { TOLD_TO_ALL, type Image, type Vault } from '@/shared/records'
 import type { BaseIndexedDB, Fields } from '../../base/BaseIndexedDB'
 import type { SaveSettings } from '../../base/settings'
 import type { WorkerContext } from '../../context'
@@ -76,7 +76,7 @@ export class ImageBytes implements ImageSource {
   /** For a vault that has left the cloud. */
   async forgetCloud(vaultId: string): Promise<void> {
     for (const { id, remoteUri } of await this.images.list(vaultId)) {
-      if (remoteUri) await this.images.modify(vaultId, { remoteUri: null }, { id }, { clientId: '*' })
+      if (remoteUri) await this.images.modify(vaultId, { remoteUri: null }, { id }, { clientId: TOLD_TO_ALL })
     }
   }
 

@@ -1,4 +1,4 @@
-import type { Integration, IntegrationData } from '@/shared/records'
+import { TOLD_TO_ALL, type Integration, type IntegrationData } from '@/shared/records'
 import type { WorkerContext } from '../../context'
 
 /** A project that the account can see; its issues are loaded while `syncEnabled`. */
@@ -43,7 +43,7 @@ async function copyFlags({ $deviceService }: WorkerContext, vaultId: string, pro
     const flag = flags.get(id) ?? syncEnabled
     return flag === syncEnabled ? [] : { id, syncEnabled: flag }
   })
-  if (changed.length > 0) await items.saveBulk(vaultId, changed, { clientId: '*' })
+  if (changed.length > 0) await items.saveBulk(vaultId, changed, { clientId: TOLD_TO_ALL })
 }
 
 async function removeItems(

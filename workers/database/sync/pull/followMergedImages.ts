@@ -1,5 +1,6 @@
 import { htmlOf, readElements, type PageNode } from '@/shared/pageHtml/merge/elements'
 import { changeReferences, collectContentIds, referencePatterns } from '@/shared/pageHtml/patterns'
+import { TOLD_TO_ALL } from '@/shared/records'
 import { bodyOf } from '../../base/Fields'
 import type { Database } from '../../layer/Database'
 import { readMerged } from '../protocol/cloudStates'
@@ -7,7 +8,7 @@ import type { SyncableService } from '../services/SyncableService'
 import type { Arrival, Pull } from './Arrival'
 
 /** Tells the window, and sets no time: nobody has written in these pages. */
-const options = { clientId: '*', updatedAt: false }
+const options = { clientId: TOLD_TO_ALL, updatedAt: false }
 
 /** Lets the pages that are here show images under the ids of those into which they were merged. */
 export async function followMergedImages(

@@ -10,10 +10,11 @@ import type { SyncedRecord } from '../services/SyncableService'
 import { readHeld, unchanged, type Arrival, type Pull } from './Arrival'
 import type { Twin, Twins } from './findTwins'
 import { withTasksOf } from '@/shared/pageHtml/merge/joinDays'
+import { TOLD_TO_ALL } from '@/shared/records'
 import { storeArrivals } from './storeArrivals'
 
 /** The window did not make this change, and would go on looking for the contents in the folder that has gone. */
-const toldToWindow = { clientId: '*' }
+const toldToWindow = { clientId: TOLD_TO_ALL }
 
 /**
  * Makes one record of those that are the same. That which was there first stays, with the text of all. All devices decide

@@ -1,4 +1,4 @@
-import { ChangeType, type Folder } from '@/shared/records'
+import { ChangeType, TOLD_TO_ALL, type Folder } from '@/shared/records'
 import { folderOf } from '@/shared/vaultFolder'
 import { idsOf } from '../../base/Fields'
 import { parentsFirst } from '../../repositories/folderTree'
@@ -7,7 +7,7 @@ import { readCloudStates } from '../protocol/cloudStates'
 import type { Pull } from './Arrival'
 
 /** Tells the window, and sets no time: with a new one this would win over what a person does on another device. */
-const options = { clientId: '*', updatedAt: false }
+const options = { clientId: TOLD_TO_ALL, updatedAt: false }
 
 /**
  * Finds pages and folders that no tree would show, and moves them to the top of the vault. Example: one device moves a
