@@ -103,8 +103,13 @@ function renewIds(
 
 function repeatedIds(nodes: readonly NodeWithPos[], attributeName: string): Set<unknown> {
   const byPosition = new Map(nodes.map(({ node, pos }) => [pos, node.attrs[attributeName] as unknown]))
-  const ids = [...byPosition.values()].filter(id => id !== null)
-  return new Set(ids.filter((id, index) => ids.indexOf(id) !== index))
+  const found = new Set<unknown>()
+  const repeated = new Set<unknown>()
+  for (const id of byPosition.values()) {
+    if (id !== null && found.has(id)) repeated.add(id)
+    found.add(id)
+  }
+  return repeated
 }
 
 function isWithoutId(node: NodeWithPos['node'], { types, attributeName }: IdOptions): boolean {

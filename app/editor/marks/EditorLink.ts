@@ -121,7 +121,8 @@ function pasteLink(type: MarkType, services: EditorContext['services']): Plugin 
         if (selection.$from.parent.type.spec.code) return false
 
         const text = content.textBetween(0, content.size, '\n').trim()
-        const link = addressIn(text)
+        // To look for addresses in a long text takes a while, and no address has a blank.
+        const link = /\s/.test(text) ? undefined : addressIn(text)
         if (link?.value !== text || isOwnedAddress(text, services)) return false
         let isLinked = false
         content.descendants(({ marks }) => void (isLinked ||= type.isInSet(marks) !== undefined))

@@ -24,15 +24,20 @@ export function showTaskDates(onPress: OnPress): Plugin<DecorationSet> {
    * along.
    */
   function updateDates(dates: DecorationSet, doc: Node, from: number, to: number): DecorationSet {
+    const outdated: Decoration[] = []
+    const missing: Decoration[] = []
     doc.nodesBetween(from, to, (node, pos) => {
       if (node.type.name !== TASK_NODE) return !node.isTextblock
       const end = pos + node.nodeSize - 1
       const shown = dates.find(pos + 1, end)
       const isRight = hasWords(node) ? shown.length === 1 && shown[0]!.from === end : shown.length === 0
-      if (!isRight) dates = dates.remove(shown).add(doc, hasWords(node) ? [createDate(end)] : [])
+      if (isRight) return false
+      outdated.push(...shown)
+      if (hasWords(node)) missing.push(createDate(end))
       return false
     })
-    return dates
+    // All at once: each single one would copy the others, of which a list can have thousands.
+    return dates.remove(outdated).add(doc, missing)
   }
 
   const plugin: Plugin<DecorationSet> = new Plugin({
