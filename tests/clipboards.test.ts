@@ -201,6 +201,23 @@ test.each([
     gives: '<ol><li><p>a</p></li></ol><p>b</p><ol start="2"><li><p>c</p></li></ol><p>d</p><p>  e</p>',
   },
   {
+    name: 'a newsletter: its layout, hidden words, emojis and underlined links',
+    html:
+      '<table role="presentation"><tr><td><h1>a</h1></td></tr><tr><td>b <img src="https://a.example/1.png" alt="🎉"> c<span style="visibility: hidden">x</span>' +
+      '</td></tr></table><p>d <a href="https://a.example/" style="text-decoration: underline">e</a></p>',
+    gives: '<h1>a</h1><p>b 🎉 c</p><p>d <a https://a.example/>e</a></p>',
+  },
+  {
+    name: 'trackers, chats and slides, whose tasks and levels are only drawn',
+    html:
+      '<div><div><label><input type="checkbox" checked></label><div>a</div></div><div><input type="checkbox"> b</div></div><p>c</p>' +
+      '<ol><li data-stringify-indent="0">d</li></ol><ul><li data-stringify-indent="1">e</li></ul><ol start="2"><li data-stringify-indent="0">f</li></ol>' +
+      `<p style='margin-left:.25in'><span style='mso-special-format:bullet'>•</span>g</p><p style='margin-left:.75in'><span style='mso-special-format:bullet'>•</span>h</p>`,
+    gives:
+      '<ul><li>[x] a</li><li>[ ] b</li></ul><p>c</p><ol><li><p>d</p><ul><li><p>e</p></li></ul></li><li><p>f</p></li></ol>' +
+      '<ul><li><p>g</p><ul><li><p>h</p></li></ul></li></ul>',
+  },
+  {
     name: 'a chat: its lines are only drawn, and can be markdown',
     html: '<div style="white-space: pre-wrap">a\n\n- b\n- c\nd\n> e\nf</div><span style="display: block"><i>g</i></span>h <code>_i_</code>',
     gives:

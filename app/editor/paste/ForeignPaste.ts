@@ -8,7 +8,7 @@ import { readForeignFormulas } from './readForeignFormulas'
 import { joinDrawnCode } from './shown/joinDrawnCode'
 import { joinDrawnLists } from './shown/joinDrawnLists'
 import { readShownBlocks } from './shown/readShownBlocks'
-import { writeStylesOut } from './shown/writeStylesOut'
+import { tidyStyles, writeStylesOut } from './shown/writeStylesOut'
 
 /** Cells that were copied without their table are lost when they are parsed alone. */
 const looseCells = /^(?:<[!m][^<>]*>|\s)*<t[dr]\b/i
@@ -61,6 +61,7 @@ export function readForeignHtml(html: string): string {
   const whole = looseCells.test(html) ? `<table>${html}</table>` : html
   const page = new DOMParser().parseFromString(whole, 'text/html')
   writeStylesOut(page)
+  tidyStyles(page.body)
   for (const mark of page.querySelectorAll('br.Apple-interchange-newline')) mark.remove()
   readForeignFormulas(page.body)
   joinDrawnCode(page.body)

@@ -12,6 +12,9 @@ const ownBlock = 'block-katex-component, image-component, jira-issue, mermaid-co
 /** What a style says of the letters, and not of their place. */
 const letterStyles = ['font-weight', 'font-style', 'text-decoration', 'text-decoration-line', 'vertical-align']
 
+/** Emojis are often small pictures, which say what they are: "🎉" or ":tada:". */
+const emoji = /^(?:[\p{Extended_Pictographic}\p{Regional_Indicator}\p{Emoji_Modifier}\u200d\ufe0f]+|:[\w+-]+:)$/u
+
 const plain: Around = { marks: [], spacing: 'joined', line: 'p' }
 
 /**
@@ -101,6 +104,10 @@ function readQuote(element: HTMLElement, lines: ShownLines, around: Around): voi
 /** Only blocks can be pictures here. One that was a link is written as text in its line, where pages show it. */
 function readPicture(element: HTMLElement, lines: ShownLines, around: Around): void {
   const [src, alt, width] = ['src', 'alt', 'width'].map(name => element.getAttribute(name) ?? '')
+  if (emoji.test(alt!)) {
+    lines.addText(alt!, around)
+    return
+  }
   if (!src || !isSafeImageAddress(src)) return
   const link = around.marks.findLast(mark => mark.matches('a[href]'))?.getAttribute('href')
   if (!link || !isSafeAddress(link) || !/^https?:/i.test(src)) {

@@ -2,7 +2,8 @@ import { TASK_NODE } from '@/shared/pageHtml'
 import { spacingOf } from './displayOf'
 import type { Around, ReadShown } from './ShownLines'
 
-const boxes = 'input[type="checkbox"], [aria-roledescription="checkbox"], .checkbox:empty'
+/** What is drawn as the box of a task. */
+export const boxes = 'input[type="checkbox"], [aria-roledescription="checkbox"], .checkbox:empty'
 const storedTask = `:scope > [data-type="${TASK_NODE}"]`
 
 /** An item holds one line and the lists below it. All else that it shows is set behind it. */
@@ -101,8 +102,10 @@ function readTask(item: HTMLElement): Element | null {
   if (stored) return stored.cloneNode() as Element
   const box = [...item.querySelectorAll(boxes)].find(found => found.closest('li') === item)
   box?.remove()
-  if (!box && item.getAttribute('role') !== 'checkbox') return null
-  const isDone = box?.matches('[checked], .checkbox-on') || item.getAttribute('aria-checked') === 'true'
+  const drawn = item.style.getPropertyValue('--en-checked').trim()
+  if (!box && !drawn && item.getAttribute('role') !== 'checkbox') return null
+  const isDone =
+    box?.matches('[checked], .checkbox-on') || item.getAttribute('aria-checked') === 'true' || drawn === 'true'
   const task = item.ownerDocument.createElement('div')
   task.dataset['type'] = TASK_NODE
   task.setAttribute('completed', String(isDone))

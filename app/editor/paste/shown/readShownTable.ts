@@ -4,6 +4,7 @@ import type { Around, ReadShown } from './ShownLines'
 /** A table with everything that its cells show. Its title is a line above it. */
 export function readShownTable(table: HTMLTableElement, around: Around, read: ReadShown): Element[] {
   const page = table.ownerDocument
+  if (isLayout(table)) return [...table.rows].flatMap(({ cells }) => [...cells].flatMap(cell => read(cell, around)))
   const written = page.createElement('table')
   // The widths of its columns.
   for (const columns of table.querySelectorAll(':scope > colgroup')) written.append(columns.cloneNode(true))
@@ -15,6 +16,12 @@ export function readShownTable(table: HTMLTableElement, around: Around, read: Re
   fillRows(body)
   const above = table.caption ? read(table.caption, around) : []
   return body.rows.length > 0 ? [...above, written] : above
+}
+
+/** Mails are laid out in tables. One with a single column has nothing that a reader would take for a table. */
+function isLayout(table: HTMLTableElement): boolean {
+  const isOnlyLayout = table.matches('[role="presentation"], [role="none"]') || table.querySelector('table') !== null
+  return isOnlyLayout && [...table.rows].every(({ cells }) => cells.length === 1)
 }
 
 function isShown(part: HTMLElement): boolean {

@@ -9,3 +9,14 @@ export function writeStylesOut(page: Document): void {
     }
   }
 }
+
+/** Takes away what a style hides though it has its place, and the lines below links, which they have anyway. */
+export function tidyStyles(body: HTMLElement): void {
+  for (const part of body.querySelectorAll<HTMLElement>('[style*="visibility"]')) {
+    const isHidden = part.style.visibility === 'hidden' && !part.querySelector('[style*="visible"]')
+    if (isHidden) part.replaceChildren()
+  }
+  for (const { style } of body.querySelectorAll<HTMLElement>('a[href][style], a[href] [style]')) {
+    if (style.textDecorationLine === 'underline') style.textDecoration = ''
+  }
+}
