@@ -235,5 +235,17 @@ test.each(['a plain', 'an encrypted'])(
     const { data } = await backend.http().request('GET', `/api/sharing/documents/${address}`)
     const shown = JSON.stringify(data).matchAll(/<image-component[^>]* id=\\"(\w+)/g)
     expect([...shown].map(([, id]) => id)).toEqual(['bay'])
+
+    // A device that has no folder cannot tell which paths lead there. It seals again what is public no longer.
+    if (kind === 'a plain') return
+    const phone = await join()
+    const isSealed = async () => (await phone.get('images', 'sun'))?.['hasSealedBytes']
+    await phone.save('documents', { id: 'other', title: 'Other', content: '', sharingUuid: crypto.randomUUID() })
+    await phone.save('images', { id: 'sun', entityId: 'other', name: 'sun', ext: 'png', data: btoa('the sun') })
+    await expect.poll(isSealed, patiently).toBe(false)
+    await phone.save('documents', { id: 'other', sharingUuid: null })
+    await expect.poll(isSealed, patiently).toBe(true)
+    for (const device of [phone, laptop]) await device.synced()
+    expect(await see('bay')).toBe('the bay')
   },
 )

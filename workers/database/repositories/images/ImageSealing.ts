@@ -101,7 +101,9 @@ export class ImageSealing {
     if (pictures.length === 0) return ids
     const images = await this.images.list(vaultId)
     const vaultFolder = this.images.vault(vaultId)?.filepath
-    const isOwn = ({ entityId }: Image) => entityId === page.id
+    // Without a file here, another device has found it by its path.
+    const isOwn = ({ entityId, filepath, sharedBy }: Image) =>
+      entityId === page.id || (!filepath && [sharedBy].flat().includes(page.id))
     const named = pictures.flatMap(address => findPublicPicture(address, images, page, vaultFolder, isOwn)?.id ?? [])
     return union(ids, named)
   }
