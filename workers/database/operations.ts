@@ -64,10 +64,12 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
           [],
         ),
       ),
-    'database list read': ({ cursor, limit, ...asked }) =>
-      controller.idleTime.during(() =>
+    'database list read': async ({ cursor, limit, ...asked }) => {
+      await controller.folders.whenNamed(asked.vaultId ?? '')
+      return controller.idleTime.during(() =>
         inTable(asked, (_, vaultId) => controller.Documents.listRead(vaultId, cursor, limit), []),
-      ),
+      )
+    },
     'database list unsafe': asked => inTable(asked, (_, vaultId) => listUnsafe(context, vaultId), []),
     'database tell names': async ({ table, vaultId = '' }) => {
       if (await vaults.isLocked(vaultId)) return false

@@ -41,7 +41,7 @@ export async function querySearch(
   return {
     rows,
     isIndexing: response?.isIndexing || isVaultBeingRead() || hasNews,
-    areTitlesKnown: isFindable && !useKnownVaults().isArriving && !hasNews,
+    areTitlesKnown: isFindable && !useKnownVaults().areNamesArriving && !hasNews,
     ...(isCut && { total: response.total }),
   }
 }

@@ -19,6 +19,7 @@ export const useKnownVaults = defineStore('knownVaults', () => {
   const vaults = new RecordTable<WindowVault>()
   const activeId = shallowRef<string | null>(null)
   const arrivingIds = shallowReactive(new Set<string>())
+  const unnamedIds = shallowReactive(new Set<string>())
   const active = computed((): WindowVault | null => (activeId.value ? vaults.get(activeId.value) : null))
 
   return {
@@ -28,6 +29,8 @@ export const useKnownVaults = defineStore('knownVaults', () => {
     preferences: computed((): VaultPreferences => active.value?.preferences ?? noPreferences),
     /** Whether an import, or the first load from the cloud, may still bring records of the open vault. */
     isArriving: computed((): boolean => arrivingIds.has(activeId.value ?? '')),
-    writable: markRaw({ vaults, activeId, arrivingIds }),
+    /** Whether the search may not know yet the names of all that arrives. */
+    areNamesArriving: computed((): boolean => unnamedIds.has(activeId.value ?? '')),
+    writable: markRaw({ vaults, activeId, arrivingIds, unnamedIds }),
   }
 })

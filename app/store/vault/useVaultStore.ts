@@ -29,6 +29,8 @@ export interface VaultStatus {
   isFolderAway?: boolean
   /** Whether the folder is being compared with the vault, which can bring thousands of records. */
   isImporting?: boolean
+  /** Whether the search knows the names of all that the import brings. */
+  areNamesKnown?: boolean
   /** Whether the vault has not come from the cloud yet, or not all of it. */
   isAwaited?: boolean
 }
@@ -45,7 +47,7 @@ const loadingStates: CloudVaultState[] = [
 export const useVaultStore = defineStore('vault', () => {
   const services = useServices()
   const known = useKnownVaults()
-  const { vaults, activeId, arrivingIds } = known.writable
+  const { vaults, activeId, arrivingIds, unnamedIds } = known.writable
   const syncCodes = shallowReactive(new Map<string, SyncStatusCode>())
   const statuses = shallowReactive(new Map<string, VaultStatus>())
   const opening = createVaultOpening(services, { vaults, activeId, syncStatus })
@@ -178,11 +180,12 @@ export const useVaultStore = defineStore('vault', () => {
   }
 
   function setVaultStatus({ vaultId, ...status }: VaultStatus & { vaultId: string }): void {
-    const { isImporting, isAwaited, cloudStatus } = { ...statuses.get(vaultId), ...status }
+    const { isImporting, areNamesKnown, isAwaited, cloudStatus } = { ...statuses.get(vaultId), ...status }
     statuses.set(vaultId, { ...statuses.get(vaultId), ...status })
     // Without a connection nothing comes, however long somebody waits.
     const isLoading = isAwaited && cloudStatus?.state === CloudVaultState.CLOUD_VAULT_LOADING
     arrivingIds[isImporting || isLoading ? 'add' : 'delete'](vaultId)
+    unnamedIds[(isImporting && !areNamesKnown) || isLoading ? 'add' : 'delete'](vaultId)
   }
 
   const local = computed((): readonly WindowVault[] => vaults.list.filter(vault => vault.type === 'local'))

@@ -9,9 +9,9 @@ import { ImportProgress, VaultImporter, WatchEventProcessor, type CompletionRepo
 import { noteOwners } from '../folder/fileOwners'
 import { isJoined, noteJoined } from '../folder/joinedFolder'
 import { filedRepositories, settleOwedWrites } from '../folder/settleOwedWrites'
-import { readStoredFiles } from '../folder/StoredFiles'
 import { reportUnlessClosed } from '../layer/errors'
 import { sendLateBytes } from '../sync/push/sendLateBytes'
+import { RunningImports } from './RunningImports'
 
 /** As many changes at once come from an unpacked archive or a checkout, not from somebody who is writing. */
 const MANY = 50
@@ -23,8 +23,8 @@ const LONGEST_HEARING = 2000
 export class FolderKeeper {
   readonly watcher: WatchEventProcessor
   private readonly awayIds = new Set<string>()
-  /** By vault id: how many imports run or wait. */
-  private readonly imports = new Map<string, number>()
+  /** By vault id. */
+  private readonly imports = new Map<string, RunningImports>()
   private readonly hearing = new KeyedQueue()
 
   constructor(private readonly context: WorkerContext) {
@@ -44,7 +44,7 @@ export class FolderKeeper {
         // A vault that has just left its folder has nothing to do with it any more.
         if (database.filepath) await this.watcher.processWatchEvents({ events })
       })
-    await (events.length > MANY ? this.whileImporting(vaultId, work) : work())
+    await (events.length > MANY ? this.importsOf(vaultId).during(work) : work())
   }
 
   /**
@@ -60,9 +60,10 @@ export class FolderKeeper {
 
   /** The first load of a whole folder. */
   importVault(vaultId: string): Promise<void> {
-    return this.withVault(vaultId, async vault => {
+    return this.withVault(vaultId, async (vault, onNamed) => {
       if (!vault.filepath) return
       const reporter = this.createReporter(vaultId, CloudVaultState.IMPORTING_NEW_VAULT)
+      reporter.on('named', onNamed)
       await this.createMDImporter(vault, reporter).importUsingFilepath(vault.filepath, { copy: false })
       this.noteOwnersSoon(vaultId)
     })
@@ -84,10 +85,11 @@ export class FolderKeeper {
    */
   importLocalChanges({ id, filepath }: Vault, itsTime = () => Promise.resolve()): Promise<void> {
     if (!filepath) return Promise.resolve()
-    return this.withVault(id, async vault => {
+    return this.withVault(id, async (vault, onNamed) => {
       await itsTime()
       if (!(await this.catchUp(vault))) return
       const reporter = this.createReporter(id, CloudVaultState.IMPORTING_NEW_CHANGES)
+      reporter.on('named', onNamed)
       const importer = this.createMDImporter(vault, reporter)
       await importer.importChanges()
       if (importer.hasCrossed) this.watcher.compareLater(vault)
@@ -157,6 +159,11 @@ export class FolderKeeper {
     await Promise.allSettled(databases.map(({ name }) => noteOwners(this.context, name)))
   }
 
+  /** Resolves when the search knows the names of all files in the vault's folder, or when that takes too long. */
+  whenNamed(vaultId: string): Promise<void> {
+    return this.importsOf(vaultId).whenNamed()
+  }
+
   /** In a moment when nobody waits for the database. */
   private noteOwnersSoon(vaultId: string): void {
     this.context.$deviceService.idleTime
@@ -173,9 +180,9 @@ export class FolderKeeper {
     const { Documents, Projects } = this.context.$deviceService
     const database = Documents.database(vaultId)
     if (await isJoined(database)) return false
-    const { pages, folders } = await readStoredFiles(this.context, vaultId)
-    const count = (await Documents.table(vaultId).count()) + (await Projects.table(vaultId).count())
-    return pages.size + folders.size < count
+    const tables = [Documents, Projects].map(repository => repository.table(vaultId))
+    const counts = await Promise.all(tables.map(async table => (await table.count()) > (await table.count('filepath'))))
+    return counts.includes(true)
   }
 
   private async join(vault: Vault): Promise<void> {
@@ -251,31 +258,26 @@ export class FolderKeeper {
   }
 
   /** With the vault's record as it is stored; nothing happens for a vault that is gone. */
-  private withVault(vaultId: string, work: (vault: Vault) => Promise<void>): Promise<void> {
+  private withVault(vaultId: string, work: (vault: Vault, onNamed: () => void) => Promise<void>): Promise<void> {
     const { vaults, Vaults } = this.context.$deviceService
-    return this.whileImporting(vaultId, () =>
+    return this.importsOf(vaultId).during(onNamed =>
       vaults.inTurn(vaultId, async () => {
         const vault = await Vaults.retrieve('', vaultId)
         if (!vault) return
         await vaults.register(vault).open()
-        await work(vault)
+        await work(vault, onNamed)
       }),
     )
   }
 
-  /** The window must not take the pages that it knows for all while others may still come. */
-  private async whileImporting(vaultId: string, work: () => Promise<void>): Promise<void> {
-    const count = (change: number) => {
-      const running = (this.imports.get(vaultId) ?? 0) + change
-      this.imports.set(vaultId, running)
-      this.context.emit('store', 'dispatch:vault/setVaultStatus', { vaultId, isImporting: running > 0 })
-    }
-    count(1)
-    try {
-      await work()
-    } finally {
-      count(-1)
-    }
+  private importsOf(vaultId: string): RunningImports {
+    const known = this.imports.get(vaultId)
+    if (known) return known
+    const imports = new RunningImports(status =>
+      this.context.emit('store', 'dispatch:vault/setVaultStatus', { vaultId, ...status }),
+    )
+    this.imports.set(vaultId, imports)
+    return imports
   }
 
   /** A disk may not be plugged in. The vault can be used, and its files are written when the disk is back. */

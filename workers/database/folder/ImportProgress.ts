@@ -27,6 +27,8 @@ export interface CompletionReport {
 }
 
 export interface ImportReports {
+  /** The search knows the names of all files, although most of them may have yet to be read. */
+  named: null
   progress: ProgressReport
   complete: CompletionReport
 }
@@ -40,7 +42,7 @@ export class ImportProgress implements ProgressEmitter {
   private unsupported = 0
   private data: SkippedFile[] = []
   private startMs = Date.now()
-  private readonly listeners: Listeners = { progress: [], complete: [] }
+  private readonly listeners: Listeners = { named: [], progress: [], complete: [] }
 
   constructor(readonly vaultId: string) {}
 
@@ -91,6 +93,10 @@ export class ImportProgress implements ProgressEmitter {
       timeElapsed: Math.floor(elapsed / 1000),
       timestamp: now,
     })
+  }
+
+  named(): void {
+    this.report('named', null)
   }
 
   /** After a failure, only what was done until then counts in the total. */

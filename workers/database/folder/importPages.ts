@@ -34,7 +34,8 @@ export async function importPages(tools: ImportTools, pages: PageFile[]): Promis
   const [storedPages, newPages] = partition(pages, page => page.stored)
   const { Documents } = tools.context.$deviceService
   // New pages first, since the changed ones may link to them.
-  if (newPages.length) await Documents.expected.during(tools.vault.id, () => addPages(tools, newPages))
+  if (newPages.length === 0) tools.reporter.named()
+  else await Documents.expected.during(tools.vault.id, () => addPages(tools, newPages))
   await inLanes(makeChunks(storedPages, STORED_AT_ONCE), UNDER_WAY, chunk => updatePages(tools, chunk))
 }
 
@@ -60,7 +61,10 @@ async function addPages(tools: ImportTools, files: PageFile[]): Promise<void> {
   // The window opens with today's page. Who writes there before its file is read would begin a second one.
   const today = toDayKey(new Date())
   const pages = await promised.promise(sortBy(files, ({ entry }) => entry.name !== today))
-  Documents.indexes.expect(pages.map(page => toHead(vaultId, page)))
+  Documents.indexes
+    .expect(pages.map(page => toHead(vaultId, page)))
+    .then(() => tools.reporter.named())
+    .catch((error: unknown) => console.warn('The search does not know yet which pages are imported', error))
   // Pages link to each other, so all must be known before the first is converted.
   await indexPages(tools, pages)
   const copiedTasks = new CopiedTasks(tools)

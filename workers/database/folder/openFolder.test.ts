@@ -963,10 +963,13 @@ test('of a large folder every page is shown before its text is there, and what i
   expect(pages.filter(({ content }) => content.includes('inline-document-link'))).toHaveLength(130)
   await vi.waitFor(() => expect(disk.files()).toContain('F/Renamed.md'))
   expect(disk.files()).toHaveLength(131)
-  expect(window.sentTo('store dispatch:vault/setVaultStatus').slice(-2)).toMatchObject([
+  const statuses = window.sentTo('store dispatch:vault/setVaultStatus')
+  expect(statuses.slice(-2)).toMatchObject([
     { deviceStatus: { state: 'okay', info: { total: 130, loaded: 130, unsupported: 0 } } },
     { isImporting: false },
   ])
+  // Whoever searches then does not wait for the texts.
+  expect(statuses).toContainEqual({ vaultId: disk.id, isImporting: true, areNamesKnown: true })
 })
 
 describe('an import that is under way', () => {

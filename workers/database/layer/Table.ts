@@ -37,7 +37,8 @@ export interface TableReader<Row> {
   listIndexed(index: string): Promise<IndexEntry[]>
   /** In their order. */
   listKeys(page?: Page): Promise<IDBValidKey[]>
-  count(): Promise<number>
+  /** Of all rows, or of those that an index has. */
+  count(index?: string): Promise<number>
   highestKey(): Promise<IDBValidKey | null>
 }
 
@@ -99,8 +100,8 @@ export class ReadableTable<Row> implements TableReader<Row> {
     return wrap(this.store.getAllKeys(rangeAbove(after), limit))
   }
 
-  count(): Promise<number> {
-    return wrap(this.store.count())
+  count(index?: string): Promise<number> {
+    return wrap((index ? this.store.index(index) : this.store).count())
   }
 
   async highestKey(): Promise<IDBValidKey | null> {

@@ -40,8 +40,9 @@ export class RecordIndexes<Row extends { id: string }> {
     const taken = new Set<string>()
     this.fillings.set(vaultId, taken)
     try {
-      const { idleTime } = context.$deviceService
+      const { idleTime, folders } = context.$deviceService
       await idleTime.come()
+      await folders.whenNamed(vaultId)
       const ids = (await repository.table(vaultId).listKeys()) as string[]
       // The first page also of an empty table: events of other calendars come with the vault's own.
       for (const [index, cursor] of [null, ...ids.slice(0, -1)].entries()) {
@@ -92,10 +93,13 @@ export class RecordIndexes<Row extends { id: string }> {
     await context.invoke('searchService', 'search index heads', { index, entity })
   }
 
-  /** Names of records that are about to be stored. Who looks for one finds it already, and makes no second one. */
-  expect(entity: (CommonFields & { title: string })[]): void {
+  /**
+   * Names of records that are about to be stored. Who looks for one finds it already, and makes no second one. Resolves
+   * when the search knows them.
+   */
+  async expect(entity: (CommonFields & { title: string })[]): Promise<void> {
     const { searchIndex: index, context } = this.repository
-    if (index) context.emit('searchService', 'search index heads', { index, entity })
+    if (index) await context.invoke('searchService', 'search index heads', { index, entity })
   }
 
   /** Of expected records, those that could not be stored. */
