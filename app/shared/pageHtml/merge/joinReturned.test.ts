@@ -37,9 +37,30 @@ test.each([
     ...{ written: page('Sow', 'Water', 'Harvest'), joined: page('Sow', 'Water', 'Harvest', 'Ask Ben') },
   },
   {
+    name: 'nor is one whose lines are longer by now',
+    ...{ text: page('Ask Ben for six pots', 'Rest'), present: page('Ask Ben on Monday', 'Rest') },
+    ...{ former: [page('Ask Ben', 'Rest')], written: page('Ask Ben on Monday', 'Rest') },
+    joined: page('Ask Ben on Monday for six pots', 'Rest'),
+  },
+  {
+    name: 'both changes of a line are joined where an earlier text has it',
+    ...{ text: page('Sow beans, peas and rice'), present: page('Sow all beans, peas') },
+    ...{ former: [page('Sow beans, peas')], joined: page('Sow all beans, peas and rice') },
+  },
+  {
     name: 'a line in which somebody has gone on stands there once',
     ...{ text: page('Ask Ann for pots', 'Water'), present: page('Ask Ann', 'Water', 'Rest'), former: [] },
     joined: page('Ask Ann for pots', 'Water', 'Rest'),
+  },
+  {
+    name: 'so does one that somebody has changed in its middle',
+    ...{ text: page('Ask Ann for six pots', 'Water'), present: page('Ask Ann for pots', 'Rest'), former: [] },
+    joined: page('Ask Ann for six pots', 'Rest', 'Water'),
+  },
+  {
+    name: 'a line that is shorter by now stays, whatever else is in the copy',
+    ...{ text: page('Sow the beans', 'Ask Ben', 'Rest'), present: page('Sow', 'Rest') },
+    ...{ former: [page('Sow the beans', 'Rest')], joined: page('Sow', 'Ask Ben', 'Rest') },
   },
   { name: 'a tick comes in', text: task('Sow', true), present: task('Sow'), former: [], joined: task('Sow', true) },
   { name: 'and stays', text: task('Sow'), present: task('Sow', true), former: [], joined: task('Sow', true) },
@@ -47,4 +68,10 @@ test.each([
   const result = joinReturned(text, history)
   expect(result).toBe(joined)
   expect(joinReturned(text, { ...history, present: result })).toBe(joined)
+})
+
+test('a new task at the place of another one is a task of its own', () => {
+  const eggs = task('Eggs').replace('id="Eggs"', 'id="Butter"')
+  const result = joinReturned(eggs, { present: task('Butter'), former: [] })
+  expect(result).toMatch(/id="Butter" completed="false">Butter<.* id="(?!Butter)[^"]+" completed="false">Eggs</)
 })

@@ -1,7 +1,9 @@
+import { sortBy, sumBy } from 'lodash-es'
+import { createId } from '../../createId'
 import { diffLists } from '../../diffLists'
 import type { PageHtml } from '../../records'
 import { alignBlocks, countShared, wordsOf } from './alignBlocks'
-import { htmlOf, isTask, partsOf, readElements, type PageNode } from './elements'
+import { htmlOf, isTask, partsOf, readElements, taskIdOf, type PageNode } from './elements'
 import { mergeContent } from './mergeContent'
 import { listLines, writeLines, type PageLine } from './pageLines'
 
@@ -29,15 +31,27 @@ export function joinReturned(text: PageHtml, { present, former, written }: TextH
   const begun = new Set(known.flatMap(others => pairBegun(lines, others).map(([line]) => line)))
   const news = new Set(lines.filter(line => saidIn(line) && !said.has(stateOf(line)) && !begun.has(line)))
   if (news.size === 0) return present
-  if (written !== undefined && goesOn(written, text)) return mergeContent(written, present, text)
+  if (written !== undefined && goesOn(written, text) && isNearest(written, former, text))
+    return mergeContent(written, present, text)
 
   // Lines that the page has, too, tell where the others belong.
   const held = new Set(ours.map(saidIn))
   const isShared = (line: PageLine) => held.has(saidIn(line))
-  const writtenOn = new Map(pairBegun(ours, lines).map(([line, longer]) => [longer, line]))
-  const common = lines.flatMap(line => (isShared(line) ? line : (writtenOn.get(line) ?? [])))
-  const kept = lines.filter(line => isShared(line) || news.has(line))
+  // So does what new lines were before. Of several such texts the longest is the last one.
+  const pairs = known.toReversed().flatMap(others => pairBegun(others, lines, holdsWords))
+  const writtenOn = new Map(sortBy(pairs, ([line]) => saidIn(line).length).map(([line, longer]) => [longer, line]))
+  const told = lines.filter(line => isShared(line) || news.has(line))
+  const common = told.flatMap(line => (isShared(line) ? line : (writtenOn.get(line) ?? [])))
+  const kept = told.map(line => (isShared(line) || writtenOn.has(line) ? line : withOwnId(line, ours)))
   return mergeContent(write(common).replaceAll(DONE, 'completed="false"'), present, write(kept))
+}
+
+/** A new task has got the id of one of ours if it stands at the place of that. */
+function withOwnId(line: PageLine, ours: PageLine[]): PageLine {
+  const { node } = line
+  const id = taskIdOf(node)
+  if (!isTask(node) || !id || node.attributes.has('rrule') || !ours.some(own => taskIdOf(own.node) === id)) return line
+  return { ...line, node: { ...node, attributes: new Map(node.attributes).set('id', `"${createId()}"`) } }
 }
 
 const DONE = 'completed="true"'
@@ -57,9 +71,16 @@ function saidIn({ node }: PageLine): string {
     .join(' ')
 }
 
+const states = new WeakMap<PageLine, string>()
+
+/** Each is compared with many others. */
 function stateOf(line: PageLine): string {
+  const known = states.get(line)
+  if (known !== undefined) return known
   const isDone = isTask(line.node) && line.node.attributes.get('completed') === '"true"'
-  return `${isDone ? '[x] ' : ''}${saidIn(line)}`
+  const state = `${isDone ? '[x] ' : ''}${saidIn(line)}`
+  states.set(line, state)
+  return state
 }
 
 /** A task that is done was open before. */
@@ -68,14 +89,41 @@ function statesOf(line: PageLine): string[] {
 }
 
 /** Lines in which somebody was still writing, with those that the other text has at the same place and that go on so. */
-function pairBegun(lines: PageLine[], others: PageLine[]): [line: PageLine, longer: PageLine][] {
+function pairBegun(
+  lines: PageLine[],
+  others: PageLine[],
+  goesOnFrom = beginsWith,
+): [line: PageLine, longer: PageLine][] {
   const differences = diffLists(lines.map(saidIn), others.map(saidIn))
   return differences.flatMap(({ from, to, newFrom, newTo }) =>
     lines.slice(from, to).flatMap((line): [PageLine, PageLine][] => {
-      const longer = others.slice(newFrom, newTo).find(other => stateOf(other).startsWith(stateOf(line)))
+      const longer = others.slice(newFrom, newTo).find(other => goesOnFrom(other, line))
       return longer && saidIn(line) ? [[line, longer]] : []
     }),
   )
+}
+
+function beginsWith(longer: PageLine, line: PageLine): boolean {
+  return stateOf(longer).startsWith(stateOf(line))
+}
+
+/** Whether it has all words of the other line in their order, and few more, so that nothing is lost with that. */
+function holdsWords(longer: PageLine, line: PageLine): boolean {
+  const [text, wanted] = [longer, line].map(stateOf) as [string, string]
+  if (text.startsWith(wanted)) return true
+  if (text.length < wanted.length || text.length > 2 * wanted.length) return false
+  const words = wanted.split(' ')
+  return text.split(' ').reduce((found, word) => found + Number(word === words[found]), 0) === words.length
+}
+
+/** Whether no other text that the page has had is more like it. */
+function isNearest(written: PageHtml, former: readonly PageHtml[], text: PageHtml): boolean {
+  const words = (html: PageHtml) => readLines(html).flatMap(({ node }) => partsOf(node))
+  const present = words(text)
+  const countChanges = (html: PageHtml) =>
+    sumBy(diffLists(words(html), present), ({ from, to, newFrom, newTo }) => to - from + newTo - newFrom)
+  const changes = countChanges(written)
+  return former.every(other => countChanges(other) >= changes)
 }
 
 /** Whether each line of the former text is there still, perhaps changed. An older text lacks what was added since. */
