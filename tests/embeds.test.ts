@@ -392,6 +392,17 @@ test('notes of another program show the images of their folder, and none from ou
   await expectCount('.missing', 1)
 })
 
+test('a page that is exported takes the images in its lines along', async () => {
+  await open('Badges')
+  await page.evaluate(async () => {
+    const { entities, utils } = window.services
+    await utils.page.exportMarkdown(entities.page.list().find(({ title }) => title === 'Badges'))
+  })
+  const exported = await readFile(join(application.profile, 'Badges.md'), 'utf8')
+  const expected = badges.replace('![[bay #1.png]]', '![](png)').replace('art/drawing.svg', 'svg+xml')
+  expect(exported.replace(/data:image\/([\w+]+);base64,[\w+/=]+/g, '$1').trim()).toBe(expected)
+})
+
 test('images in a line are shown there, and are text where the caret is', async () => {
   await open('Badges')
   await eventually(async () => {

@@ -177,12 +177,13 @@ export class PageOperations {
     }
   }
 
-  private async toMarkdown({ id }: Document): Promise<string> {
+  private async toMarkdown(page: Document): Promise<string> {
+    const { id } = page
     await useDocumentStore().flush(id)
     const text = await useDocumentStore().textOf(id)
     if (text === null) throw new Error(`The text of page ${id} could not be read`)
     const markdown = await this.services.serviceRegistry.invoke('database', DatabaseOperation.CONVERT_TO_MD, {
-      contents: [await withOwnPictures(this.services, text)],
+      contents: [await withOwnPictures(this.services, text, page)],
       vaultId: useVaultStore().activeVaultId ?? '',
       callerContext: 'utils/page.ts exportMarkdown',
     })
