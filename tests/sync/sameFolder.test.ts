@@ -4,6 +4,7 @@ import {
   cpSync,
   mkdirSync,
   renameSync,
+  rmSync,
   statSync,
   utimesSync,
   writeFileSync,
@@ -162,6 +163,7 @@ test.each(['plain', 'encrypted'])(
     cpSync(laptop.folder, desktop.folder, { recursive: true })
     writeFileSync(join(desktop.folder, 'Shopping.md'), 'Bread, milk')
     appendFileSync(join(desktop.folder, 'Trip 1.md'), '\nCabin 12')
+    writeFileSync(join(desktop.folder, 'Trip.md'), 'By night train to Rome\n')
 
     await write('plan', 'Plan 2025', 'Sow the beans', 'Mend the roof')
     await expect.poll(() => laptop.files()['Plan 2025.md'], patiently).toBeDefined()
@@ -183,9 +185,61 @@ test.each(['plain', 'encrypted'])(
       'Plan.md': 'Learn to swim\n',
       'Shopping.md': 'Bread, milk',
       'Trip 1.md': 'By boat to Oslo\nCabin 12',
-      'Trip.md': 'By train to Rome\nBack by plane\n',
+      'Trip.md': 'By night train to Rome\nBack by plane\n',
     }
     for (const device of [laptop, desktop]) await expect.poll(() => device.files(), patiently).toEqual(files)
+  },
+)
+
+const acts: Record<string, (path: string, old: string) => Promise<void> | void> = {
+  'changes another line': (path, old) => writeFileSync(path, old.replace('Friday', 'Friday off')),
+  'takes the file away and brings the old one back': async (path, old) => {
+    rmSync(path)
+    await wait(300)
+    writeFileSync(path, old)
+  },
+}
+
+test.each(Object.keys(acts).flatMap(act => ['plain', 'encrypted'].map(kind => ({ act, kind }))))(
+  'no word is lost when another program $act while somebody writes on, and both devices have the same ($kind)',
+  async ({ act, kind }) => {
+    const account = await backend.register()
+    const laptop = await Device.join(backend, account, { hasFolder: true, watches: true })
+    onTestFinished(() => laptop.remove())
+    if (kind === 'encrypted') await laptop.enableEncryption()
+    const phone = await Device.join(backend, account)
+    onTestFinished(() => phone.remove())
+    const textOf = async (device: Device) => String((await device.get('documents', 'plan'))?.['content'])
+    let shown = '<p>Monday</p><p>Friday</p>'
+    const type = async (words: string) => {
+      const content = shown.replace('</p>', ` ${words}</p>`)
+      await laptop.save('documents', page('plan', { basedOn: shown, content }))
+      shown = content
+    }
+    await laptop.save('documents', page('plan', { content: shown }))
+    await type('soup')
+    const path = join(laptop.folder, 'plan.md')
+    await expect.poll(() => laptop.files()['plan.md'], patiently).toContain('soup')
+    const old = laptop.files()['plan.md']!
+    await type('and bread')
+    await wait(400)
+    const acting = acts[act]!(path, old)
+    for (const words of ['with', 'salt']) {
+      await wait(150)
+      await type(words)
+    }
+    await acting
+    await vi.waitFor(async () => {
+      for (const device of [laptop, phone]) await device.synced()
+      const text = await textOf(laptop)
+      expect(await textOf(phone)).toBe(text)
+      expect(laptop.files()['plan.md']).toBe(text.replaceAll('<p>', '').replaceAll('</p>', '\n'))
+      const said = text + JSON.stringify(await phone.list('versions'))
+      for (const word of ['soup', 'bread', 'with', 'salt', act.startsWith('changes') ? 'Friday off' : 'Friday'])
+        expect(said).toContain(word)
+    }, patiently)
+    expect(laptop.files()).toHaveProperty(['plan.md'])
+    expect(await laptop.list('documents')).toHaveLength(1)
   },
 )
 
