@@ -2,6 +2,7 @@ import {
   areStrange,
   EntityKind,
   type FileOutcome,
+  type ForeignText,
   type VaultFileChange,
   type VaultFileWrite,
 } from '@/shared/vaultFolder'
@@ -125,10 +126,10 @@ export class PageWriter {
 
     const written = await this.write(vault, oldPath, record, before)
     if (written.unread !== undefined) return written
-    const replaced: FileOutcome['replaced'][] = []
+    const replaced: ForeignText[] = []
     const keptCopy = await moveFile(vault, oldPath, path, async () => {
       const target = record.keepsNoCopy ? await readIfThere(path) : null
-      if (target && holdsText(target)) replaced.push(replacedOf(target))
+      if (target && holdsText(target)) replaced.push(foreignTextOf(target))
       return target !== null
     })
     return { ...written, ...(keptCopy && { keptCopy }), ...(replaced.length > 0 && { replaced: replaced.at(-1) }) }
@@ -154,7 +155,7 @@ export class PageWriter {
       }
       const text = !current && this.folders.marked.has(record.id ?? '') ? `\uFEFF${merged.text}` : merged.text
       const isLost = merged.isForeignLost && holdsText(current)
-      if (isLost && isToJoin(current!, record, before)) return { unread: current!.content }
+      if (isLost && isToJoin(current!, record, before)) return { unread: foreignTextOf(current!) }
       const former = current && (await FormerFile.open(path, current.stats))
       const { isDone, keptCopy } = await replaceKeeping(path, isLost && !record.keepsNoCopy, () =>
         replaceFile(vault, path, text, merged.holdsNews ? {} : times, current?.stats ?? null),
@@ -170,7 +171,7 @@ export class PageWriter {
 
       // The file now has lines of another program that the database does not know: the watcher is to report it.
       if (merged.holdsNews) vault.register.expectNews(path)
-      return { keptCopy, ...(isLost && record.keepsNoCopy && { replaced: replacedOf(current!) }) }
+      return { keptCopy, ...(isLost && record.keepsNoCopy && { replaced: foreignTextOf(current!) }) }
     }
   }
 
@@ -219,7 +220,7 @@ function isToJoin({ content }: StoredFile, record: VaultFileWrite, before: Vault
   return record.kind === EntityKind.DOCUMENT && typeof former === 'string' && !areStrange(content, former)
 }
 
-function replacedOf({ content, stats }: StoredFile): FileOutcome['replaced'] {
+function foreignTextOf({ content, stats }: StoredFile): ForeignText {
   return { text: content, updatedAt: Math.round(stats.mtimeMs) }
 }
 

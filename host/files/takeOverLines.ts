@@ -1,10 +1,10 @@
-import { countBy, isEmpty } from 'lodash-es'
+import { countBy, isEmpty, sortedLastIndex } from 'lodash-es'
 import { diffLists } from '@/shared/diffLists'
 
 /**
  * Joins two changes of one text: our text, with the lines that another program has added to `before` in the meantime.
  * Null when it also removed something, or added lines to a part that we removed: then the two texts cannot be joined
- * safely.
+ * safely. So it is when an added line is the beginning of one of ours: only the database knows whether it was ours before.
  */
 export function takeOverLines(before: string, ours: string, theirs: string): string | null {
   const [old, our, their] = [before, ours, theirs].map(linesOf) as [string[], string[], string[]]
@@ -21,12 +21,25 @@ export function takeOverLines(before: string, ours: string, theirs: string): str
     const isNear = ({ from, to }: { from: number; to: number }) =>
       old.slice(Math.min(to, place), Math.max(from, place)).every(isBlank)
     const nearby = changes.filter(isNear).flatMap(({ newFrom, newTo }) => our.slice(newFrom, newTo))
-    if (ownAdded.join('').includes(added.join('')) || holdsLines(nearby, added)) continue
+    if (holdsRun(ownAdded, added) || holdsLines(nearby, added)) continue
+    if (goesOn(nearby, added)) return null
     const ownPlace = last ? last.newTo + place - last.to : place
     const held = last ? countHeld(our.slice(last.newFrom, ownPlace), last.newTo - last.newFrom, added) : 0
     merged.splice(ownPlace, 0, ...added.slice(held || countShared(ownAdded, added)))
   }
   return merged.join('')
+}
+
+/** Whether theirs stand in ours, one behind the other. */
+function holdsRun(ours: string[], theirs: string[]): boolean {
+  const [lines, wanted] = [ours, theirs].map(items => `\0${items.join('\0')}\0`) as [string, string]
+  return lines.includes(wanted)
+}
+
+/** Whether one of our lines begins as one of theirs, and is longer. */
+function goesOn(ours: string[], theirs: string[]): boolean {
+  const lines = ours.toSorted()
+  return theirs.some(item => !isBlank(item) && lines[sortedLastIndex(lines, item)]?.startsWith(item))
 }
 
 /**

@@ -15,6 +15,7 @@ import {
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { EntityKind } from '@/shared/vaultFolder'
 import { TestVault } from './TestVault'
 
 let vault: TestVault
@@ -155,6 +156,15 @@ describe('a text that another program wrote unnoticed', () => {
     await vault.ask['entity:update']({ oldObj: vault.page('Plan.md', before), mods: vault.page('Plan.md', ours) })
     expect([vault.read('Plan.md'), vault.files()]).toEqual([gives, ['Plan.md']])
     await vault.untilTold('change document Plan.md')
+  })
+
+  test('is left to the database when one of its lines is the beginning of one of ours', async () => {
+    vault.put('Plan.md', 'a\nben')
+    const mods = { ...vault.page('Plan.md', 'a\nbenches'), kind: EntityKind.DOCUMENT }
+    expect(await vault.ask['entity:update']({ oldObj: vault.page('Plan.md', 'a'), mods })).toMatchObject({
+      unread: { text: 'a\nben' },
+    })
+    expect(vault.read('Plan.md')).toBe('a\nben')
   })
 
   test('is never away, if another sync program has brought our text and what others have added to it', async () => {

@@ -337,6 +337,27 @@ test('a file that another sync program brings as a page was before its last chan
   await haveAll({ 'may.md': 'Hours: 8\nPaid\n' })
 })
 
+test.each([
+  { name: 'with its time', keepsTime: true },
+  { name: 'with a new time', keepsTime: false },
+])(
+  'a line in which somebody writes stands there once when another sync program brings it half-written, $name',
+  async ({ keepsTime }) => {
+    const { laptop, pathOf, haveAll } = await startTwo()
+    await laptop.save('documents', page('may', { content: '<p>Hours: 8</p>' }))
+    await haveAll({ 'may.md': 'Hours: 8\n' })
+    const begun = await laptop.save('documents', { id: 'may', content: '<p>Hours: 8</p><p>Paid on</p>' })
+    await laptop.save('documents', { id: 'may', content: '<p>Hours: 8</p><p>Paid on friday</p>' })
+    // The laptop writes its file at the next pause.
+    writeFileSync(pathOf('.may'), 'Hours: 8\nPaid on\n')
+    const time = new Date(String(begun['updatedAt']))
+    if (keepsTime) utimesSync(pathOf('.may'), time, time)
+    renameSync(pathOf('.may'), pathOf('may.md'))
+    await wait(1000)
+    await haveAll({ 'may.md': 'Hours: 8\nPaid on friday\n' })
+  },
+)
+
 test('a file that another sync program leaves where its page lay before comes into that page', async () => {
   const { laptop, pathOf, haveAll } = await startTwo()
   await laptop.save('projects', { id: 'work', name: 'Work', type: 'folder' })

@@ -17,6 +17,12 @@ export interface FileFailure {
   message: string
 }
 
+/** What another program has written, and the time that its file had. */
+export interface ForeignText {
+  text: string
+  updatedAt: number
+}
+
 /**
  * What became of one file or folder that was to be written, moved or removed. Without a `failure` it is done. With
  * one the disk is as it was, and the same request can be sent again; only "outside vault" will never succeed.
@@ -27,8 +33,8 @@ export interface FileOutcome {
   failure?: FileFailure
   /** Another program had changed the file unnoticed: its version was kept under this path. */
   keptCopy?: string
-  /** The same, where no copy was wanted: its text, and the time that the file had. */
-  replaced?: { text: string; updatedAt: number }
+  /** The same, where no copy was wanted. */
+  replaced?: ForeignText
   /** Nothing was written: the page has to be joined first with this text, which another program has written in its file. */
-  unread?: string
+  unread?: ForeignText
 }

@@ -8,6 +8,7 @@ import {
   type EntityKind,
   type FileMetadata,
   type FileOutcome,
+  type ForeignText,
   type VaultFileWrite,
   type VaultLocation,
 } from '@/shared/vaultFolder'
@@ -409,7 +410,7 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
   }
 
   /** Another program had changed the file of this record unnoticed, and this text of it was replaced. */
-  keepReplaced(_record: Row, _replaced: NonNullable<FileOutcome['replaced']>): Promise<void> {
+  keepReplaced(_record: Row, _replaced: ForeignText): Promise<void> {
     return Promise.resolve()
   }
 

@@ -462,6 +462,22 @@ describe('what others do while the vault is open', () => {
     },
   )
 
+  test.each([
+    { name: 'an old file comes back', theirs: 'One\nTwo\n', kept: 'One\nTwo and three' },
+    { name: 'it comes back without its last line end', theirs: 'One\nTwo', kept: 'One\nTwo and three' },
+    { name: 'others write its beginning below it', theirs: 'One\nTwo and\nTwo', kept: 'One\nTwo and three\nTwo' },
+  ])('a line in which somebody writes stays whole, and is there once, when $name', async ({ theirs, kept }) => {
+    const { id = '' } = (await byTitle('b')) ?? {}
+    await type(id, 'One', 'One\nTwo', 'One\nTwo and')
+    disk.put('b.md', theirs)
+    const change = { content: '<p>One</p><p>Two and three</p>', basedOn: '<p>One</p><p>Two and</p>' }
+    await application.window.save(disk.id, 'documents', { id, ...change })
+    await untilTold(async () => {
+      expect((await byTitle('b'))?.content).toBe(kept.replace(/.+/g, '<p>$&</p>').replaceAll('\n', ''))
+      expect(disk.read('b.md').trimEnd()).toBe(kept)
+    })
+  })
+
   test('so does what they write into the file that was replaced meanwhile', async () => {
     const { id = '' } = (await byTitle('b')) ?? {}
     await type(id, 'One\nTwo')

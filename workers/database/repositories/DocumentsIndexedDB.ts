@@ -2,6 +2,7 @@ import { isEqual } from 'lodash-es'
 import { publicationOf, settleDecision, sharingOfCopy } from '@/shared/publication'
 import { AssistantIndex, EntityType, SearchIndex } from '@/shared/constants'
 import { joinContent } from '@/shared/pageHtml/merge/joinContent'
+import { withLinesGoneOn } from '@/shared/pageHtml/merge/joinReturned'
 import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
 import { findInPage } from '@/shared/pageHtml/findInPage'
 import { collectContentIds, referencePatterns } from '@/shared/pageHtml/patterns'
@@ -25,12 +26,14 @@ import {
   createFileId,
   toPageKeys,
   type FileOutcome,
+  type ForeignText,
   type VaultFileWrite,
   type VaultLocation,
 } from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields, type ProgressReporter, type ReadFile } from '../base/BaseIndexedDB'
 import { idsOf } from '../base/Fields'
 import { FileTexts } from '../base/files/FileTexts'
+import { hadText } from '../base/records/formerTexts'
 import { linesOf } from '../base/isAlike'
 import { isFileOf } from '../base/sameRecord'
 import type { SyncedCount } from '../base/files/syncAllToDevice'
@@ -58,8 +61,6 @@ export type PageChange = Fields<StoredDocument> & {
   movedFrom?: readonly string[]
   unlessEditedSince?: string
 }
-
-type ReplacedText = NonNullable<FileOutcome['replaced']>
 
 /** The pages of a vault. */
 export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
@@ -234,13 +235,15 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
   }
 
   /** Joins a page with what another program has written in its file. Only then is the file written. */
-  private async takeIn({ id, vaultId }: StoredDocument, text: string, last?: string): Promise<void> {
+  private async takeIn({ id, vaultId }: StoredDocument, written: ForeignText, last?: string): Promise<void> {
     const [page] = await this.listByIds(vaultId, [id])
     if (!page) return
-    const [html = ''] = await this.fileParser.parseBatch(vaultId, [
-      { ...page, content: text, storedContent: page.content },
-    ])
-    const content = await this.joinWritten(page, { text, html }, last)
+    const { text } = written
+    const readHtml = () =>
+      this.fileParser.parseBatch(vaultId, [{ ...page, content: text, storedContent: page.content }])
+    const content = this.wasBrought(page, written)
+      ? page.content
+      : await this.joinWritten(page, { text, html: (await readHtml())[0] ?? '' }, last)
     const { Versions } = this.context.$deviceService
     const left = new Set(linesOf(content))
     const hasLost = linesOf(page.content).some(line => !left.has(line))
@@ -254,15 +257,29 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
   }
 
   /**
+   * Whether another sync program has brought the page's own text from another device, as it was some words ago. The file
+   * here did not have that yet.
+   */
+  private wasBrought({ id, vaultId }: StoredDocument, { text, updatedAt }: ForeignText): boolean {
+    if (this.vault(vaultId)?.type !== 'remote' || this.fileTexts.hasReturned(id, text)) return false
+    const { formerPlaces } = this.context.$deviceService.vaultDatabases.require(vaultId)
+    return formerPlaces.holderAt(updatedAt) === id || hadText(id, text)
+  }
+
+  /**
    * Joins a page with the text that another program has written in its file, from the one that the program had read. Where
-   * both have changed the same words, theirs is a version as well.
+   * both have changed the same words, theirs is a version as well. An old text that comes back while somebody writes does
+   * not cut the line in which they do.
    */
   async joinWritten(
     page: StoredDocument,
-    { text, html }: { text: string; html: PageHtml },
+    written: { text: string; html: PageHtml },
     last = page.mdContent ?? '',
   ): Promise<PageHtml> {
     const { id, vaultId, content } = page
+    const { text } = written
+    const hasReturned = !this.files.pace.isFree && this.fileTexts.hasReturned(id, text)
+    const html = hasReturned ? withLinesGoneOn(written.html, content) : written.html
     const read = this.fileTexts.findRead(id, text, last)
     if (read === page.mdContent) return html
     const [base = ''] = await this.fileParser.parseBatch(vaultId, [{ ...page, content: read, storedContent: content }])
@@ -293,7 +310,7 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
    * have brought the file before the page came from the cloud, and somebody may have written in it. A text that has nothing
    * in common with the page is one of its own, from another device.
    */
-  override async keepReplaced(page: StoredDocument, { text, updatedAt }: ReplacedText): Promise<void> {
+  override async keepReplaced(page: StoredDocument, { text, updatedAt }: ForeignText): Promise<void> {
     const present = new Set(linesOf(page.mdContent))
     if (linesOf(text).every(line => present.has(line))) return
     const { id, vaultId, content: basedOn = '' } = page

@@ -1,4 +1,4 @@
-import { sortBy, sumBy } from 'lodash-es'
+import { sortBy, sumBy, uniqBy } from 'lodash-es'
 import { createId } from '../../createId'
 import { diffLists } from '../../diffLists'
 import type { PageHtml } from '../../records'
@@ -52,6 +52,13 @@ function withOwnId(line: PageLine, ours: PageLine[]): PageLine {
   const id = taskIdOf(node)
   if (!isTask(node) || !id || node.attributes.has('rrule') || !ours.some(own => taskIdOf(own.node) === id)) return line
   return { ...line, node: { ...node, attributes: new Map(node.attributes).set('id', `"${createId()}"`) } }
+}
+
+/** An earlier text of a page, with whole lines where somebody has gone on writing in them since. */
+export function withLinesGoneOn(former: PageHtml, present: PageHtml): PageHtml {
+  const lines = readLines(former)
+  const longer = new Map(uniqBy(pairBegun(lines, readLines(present)), ([, line]) => line))
+  return longer.size > 0 ? write(lines.map(line => ({ ...line, node: (longer.get(line) ?? line).node }))) : former
 }
 
 const DONE = 'completed="true"'

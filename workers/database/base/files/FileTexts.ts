@@ -33,15 +33,27 @@ export class FileTexts {
    * oldest. A former text that is there again was put back on purpose, in place of the last one.
    */
   findRead(id: string, written: string, last: string): string {
-    const isLate = (text: FormerText) => text.id === id && Date.now() - text.until < LONGEST_CHANGE
-    const former = this.former.filter(isLate).map(({ text }) => text)
-    if (former.includes(written)) return last
-    const known = [...former.filter(text => !areStrange(text, written)), last]
+    if (this.hasReturned(id, written)) return last
+    const known = [...this.listFormer(id).filter(text => !areStrange(text, written)), last]
     return minBy(known, text => countChanges(text, written)) ?? last
+  }
+
+  /** Whether the file said this until a moment ago. Other programs may end its lines, or the last one, in another way. */
+  hasReturned(id: string, written: string): boolean {
+    return this.listFormer(id).some(text => wordsOf(text) === wordsOf(written))
+  }
+
+  private listFormer(id: string): string[] {
+    const isLate = (text: FormerText) => text.id === id && Date.now() - text.until < LONGEST_CHANGE
+    return this.former.filter(isLate).map(({ text }) => text)
   }
 }
 
+function wordsOf(text: string): string {
+  return text.replaceAll('\r\n', '\n').trimEnd()
+}
+
 function countChanges(text: string, written: string): number {
-  const [words, others] = [text, written].map(one => one.split(/(\s+)/)) as [string[], string[]]
+  const [words, others] = [text, written].map(one => wordsOf(one).split(/(\s+)/)) as [string[], string[]]
   return diffLists(words, others).reduce((sum, { from, to, newFrom, newTo }) => sum + to - from + newTo - newFrom, 0)
 }

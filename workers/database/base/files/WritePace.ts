@@ -24,7 +24,8 @@ interface Waiting {
 export class WritePace {
   private readonly written = new Map<string, number>()
   private readonly waiting = new Map<string, Waiting>()
-  private isFree = false
+  /** Nobody writes in the window. */
+  isFree = false
 
   /** Whether the file is to wait. Then `write` is called when its time has come. */
   holds(key: string, write: () => void, isFromOthers = false): boolean {

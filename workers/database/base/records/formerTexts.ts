@@ -23,6 +23,11 @@ export function recallText(id: string, content: string): string | undefined {
   return formerTexts.findLast(former => former.id === id && former.content === content)?.text
 }
 
+/** Whether a page had this text lately. */
+export function hadText(id: string, text: string): boolean {
+  return formerTexts.some(former => former.id === id && former.text === text)
+}
+
 /** Called when another program has written the file. */
 export function forgetTexts(id: string): void {
   remove(formerTexts, former => former.id === id)
