@@ -10,16 +10,28 @@ import { TableView } from '@tiptap/extension-table'
 export class TableFrame extends TableView {
   // The engine changes the columns by itself, and tells nobody.
   private readonly observer = new MutationObserver(() => this.keepWidths())
+  /**
+   * At each letter the browser paints all rows of a frame that may scroll, also those far below. So it only may where the
+   * table is too wide.
+   */
+  private readonly sizes = new ResizeObserver(() => {
+    const { clientWidth } = this.dom
+    // In a page that is hidden it has none, and comes back as it was scrolled.
+    if (clientWidth) this.dom.classList.toggle('fits', this.table.offsetWidth <= clientWidth)
+  })
 
   constructor(...options: ConstructorParameters<typeof TableView>) {
     super(...options)
     this.dom.prepend(document.createElement('template'))
     this.keepWidths()
     this.observer.observe(this.colgroup, { subtree: true, childList: true, attributeFilter: ['style'] })
+    this.sizes.observe(this.dom)
+    this.sizes.observe(this.table)
   }
 
   destroy(): void {
     this.observer.disconnect()
+    this.sizes.disconnect()
   }
 
   private keepWidths(): void {
