@@ -444,15 +444,23 @@ describe('what others do while the vault is open', () => {
       later: ['One\nTwo and three, four'],
       kept: 'one\nTwo and three, four',
     },
+    {
+      name: 'letter by letter',
+      saved: 'one\nTwo',
+      later: [' f', ' fo', ' fou', ' four'].map(typed => `One\nTwo and three${typed}`),
+      kept: 'one\nTwo and three four',
+    },
   ])(
     'what others change in the file of a page in which somebody writes comes into it, $name',
     async ({ saved, later, kept }) => {
       const { id = '' } = (await byTitle('b')) ?? {}
       await type(id, 'One\nTwo', 'One\nTwo and', 'One\nTwo and three')
       disk.put('b.md', `${saved}\n`)
+      let basedOn = '<p>One</p><p>Two and three</p>'
       for (const text of later) {
         const content = text.replace(/.+/g, '<p>$&</p>').replaceAll('\n', '')
-        await application.window.save(disk.id, 'documents', { id, ...{ content } })
+        await application.window.save(disk.id, 'documents', { id, ...{ content, basedOn } })
+        basedOn = content
       }
       await untilTold(async () => {
         expect((await byTitle('b'))?.content).toBe(kept.replace(/.+/g, '<p>$&</p>').replaceAll('\n', ''))

@@ -89,6 +89,8 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
   readonly fileTexts = new FileTexts()
   /** What others have written in files and pages have by now, until the files are written. */
   private readonly takenTexts = new Map<string, string>()
+  /** Pages that are about to get them. */
+  private readonly takingIn = new Set<string>()
 
   /**
    * Some of the vault's pages as the window lists them. What is found in a text stands in its place. From a template
@@ -221,7 +223,7 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
       const isDeleted = (await this.table(page.vaultId).get(page.id)) === null
       // It takes its last words to the trash, and what others wrote stays beside it.
       if (isDeleted) return super.writeToDevice(page, null)
-      this.takeIn(page, outcome.unread, onDisk?.mdContent).catch(
+      this.takeInOnce(page, outcome.unread, present?.mdContent).catch(
         reportUnlessClosed(`What others wrote in the file of page ${page.id} is not in the page`),
       )
       const message = 'The page takes in first what others have written there'
@@ -232,6 +234,19 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
       if (present?.mdContent) this.fileTexts.noteReplaced(page.id, present.mdContent)
     }
     return outcome
+  }
+
+  /** While somebody writes, the file is tried again before the page has what another program wrote there. */
+  private async takeInOnce(page: StoredDocument, written: ForeignText, last?: string): Promise<void> {
+    const { id, vaultId } = page
+    if (this.takingIn.has(id)) return
+    this.takingIn.add(id)
+    try {
+      if (this.takenTexts.get(id) !== written.text) await this.takeIn(page, written, last)
+    } finally {
+      this.takingIn.delete(id)
+    }
+    this.files.start(vaultId, [id])
   }
 
   /** Joins a page with what another program has written in its file. Only then is the file written. */
@@ -253,7 +268,6 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     if (content !== page.content) await this.save(vaultId, change, { clientId: TOLD_TO_ALL })
     this.takenTexts.set(id, text)
     this.fileTexts.forget(id)
-    this.files.start(vaultId, [id])
   }
 
   /**
