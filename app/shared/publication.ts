@@ -61,9 +61,9 @@ export function sharingOfCopy(
 
 const isWithdrawn = (record: object | null) => publicationOf(record ?? {}).decision === 'withdrawn'
 
-/** For a page that takes in the text of others: what somebody has withdrawn is not published with it. */
+/** For a page that takes in others: what somebody has withdrawn is not published with it, now or later. */
 export function sharingOfJoined(page: object | null, others: readonly (object | null)[]): Partial<typeof withdrawn> {
-  return others.some(isWithdrawn) && publicationOf(page ?? {}).address ? withdrawn : {}
+  return others.some(isWithdrawn) && !isWithdrawn(page) ? withdrawn : {}
 }
 
 /** For what two devices have decided at the same time: neither makes public what the other has withdrawn. */

@@ -1,3 +1,5 @@
+import { rmSync } from 'node:fs'
+import { join as joinPath } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { findFiles } from '../harness/findFiles'
 import { startBackend, type BackendProcess, type TestAccount } from '../harness/startBackend'
@@ -188,7 +190,7 @@ test.each(['a plain', 'an encrypted'])(
   },
 )
 
-test('a copy that another program makes of a withdrawn page is as private', async () => {
+test('what another program copies or brings back of a withdrawn page is as private', async () => {
   const laptop = await join({ hasFolder: true })
   await laptop.save('projects', { id: 'trips', name: 'Trips', type: 'folder', sharingUuid: crypto.randomUUID() })
   await laptop.save('documents', { id: 'diary', title: 'Diary', content: '<p>Dear diary</p>', projectId: 'trips' })
@@ -196,7 +198,9 @@ test('a copy that another program makes of a withdrawn page is as private', asyn
   await laptop.save('documents', { id: 'diary', sharingUuid: null })
   await expect.poll(() => laptop.files()['Trips/Diary.md'], patiently).toContain('Dear diary')
 
-  await laptop.writeFile('Trips/Diary copy.md', laptop.files()['Trips/Diary.md']!)
+  const text = laptop.files()['Trips/Diary.md']!
+  await laptop.writeFile('Trips/Diary copy.md', text)
+  await laptop.writeFile('Trips/Diary 2.md', `${text}\nAnd?`)
   await laptop.writeFile('Trips/Rome.md', 'Rome')
   const arePublic = async () => {
     await laptop.window.quiet()
@@ -204,7 +208,34 @@ test('a copy that another program makes of a withdrawn page is as private', asyn
     const pages = await laptop.list('documents')
     return Object.fromEntries<boolean>(pages.map(page => [String(page['title']), Boolean(page['sharingUuid'])]))
   }
-  await expect.poll(arePublic, patiently).toEqual({ Diary: false, 'Diary copy': false, Rome: true })
+  const copies = { 'Diary copy': false, 'Diary 2': false, Rome: true }
+  await expect.poll(arePublic, patiently).toEqual({ Diary: false, ...copies })
+
+  await laptop.writeFile('Trips/Rome.md', text)
+  await expect.poll(arePublic, patiently).toEqual({ Diary: false, ...copies, Rome: false })
+
+  for (const name of ['Diary', 'Diary copy', 'Diary 2']) rmSync(joinPath(laptop.folder, `Trips/${name}.md`))
+  await laptop.writeFile('Trips/Lyon.md', 'Lyon')
+  await expect.poll(arePublic, patiently).toEqual({ Rome: false, Lyon: true })
+  await laptop.writeFile('Trips/Diary.md', 'Something else')
+  await expect.poll(arePublic, patiently).toEqual({ Diary: false, Rome: false, Lyon: true })
+})
+
+test('what somebody has withdrawn stays private when it becomes one page with another', async () => {
+  const [laptop, phone] = [await join(), await join()]
+  for (const device of devices) device.line.cut()
+  const day = { title: '2026-12-24', dailyDoc: '2026-12-24', content: '<p>Dear diary</p>' }
+  const createdAt = '2026-12-24T10:00:00.000Z'
+  await phone.save('documents', { ...day, id: 'first', sharingUuid: crypto.randomUUID(), createdAt })
+  await laptop.save('documents', { ...day, id: 'second', sharingUuid: crypto.randomUUID() })
+  await laptop.save('documents', { id: 'second', sharingUuid: null })
+  for (const device of devices) device.line.mend()
+  const isPrivate = expect.objectContaining({ id: 'first', sharingUuid: null, sharing: 'withdrawn' }) as object
+  const pages = async () => {
+    for (const device of devices) await device.synced()
+    return Promise.all(devices.map(device => device.list('documents')))
+  }
+  await expect.poll(pages, patiently).toEqual([[isPrivate], [isPrivate]])
 })
 
 test.each(['a plain', 'an encrypted'])(

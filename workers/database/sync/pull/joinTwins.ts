@@ -40,7 +40,8 @@ function joinTwo(pair: Arrival[], twin: Twin, goneIds: readonly string[]): Arriv
   const content = otherText && text ? joinContent(text, withTasksOf(text, otherText)) : text || otherText
   const changes: Partial<SyncedRecord> = {
     ...place,
-    ...(content !== text && { content, ...sharingOfJoined(kept, [other]) }),
+    ...(content !== text && { content }),
+    ...sharingOfJoined(kept, [other]),
   }
   const fields = Object.keys(changes).filter(field => !isSame(kept[field], changes[field]))
   if (fields.length > 0) first.state.owed = [...(first.state.owed ?? []), ...fields]

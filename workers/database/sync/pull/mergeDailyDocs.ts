@@ -41,7 +41,7 @@ export function mergeDailyDocs(arrivals: Arrival[], template = ''): void {
     let yamlHeader = survivor.record?.['yamlHeader']
     const sharing = sharingOfJoined(
       survivor.record,
-      others.map(({ record }) => record),
+      others.filter(other => textOf(other)).map(({ record }) => record),
     )
     for (const other of others) {
       const areMirrored = [survivor, other].some(({ id, isMirrored }) => isMirrored || readFileIdTime(id) !== null)
@@ -59,7 +59,8 @@ export function mergeDailyDocs(arrivals: Arrival[], template = ''): void {
     // The cloud gets it before it loses the others: a file that went with them would go on every device.
     if (!isInCloud(survivor.state)) survivor.state.owed ??= []
     const changes = {
-      ...(content !== textOf(survivor) && { content, ...sharing }),
+      ...(content !== textOf(survivor) && { content }),
+      ...sharing,
       ...(!isSame(properties, survivor.record?.['properties']) && { properties }),
       ...(!isSame(yamlHeader, survivor.record?.['yamlHeader']) && { yamlHeader }),
     }
