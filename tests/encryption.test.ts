@@ -3,6 +3,7 @@ import type { Browser, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { eventually } from './harness/eventually'
 import { logIn } from './harness/logIn'
+import { Phone } from './harness/Phone'
 import { provideKeyRing } from './harness/provideKeyRing'
 import { passIntegrationsStep } from './harness/passIntegrationsStep'
 import { startApplication, type Application } from './harness/startApplication'
@@ -96,12 +97,14 @@ test('it is turned on for an account with pages, and the other device asks for t
   await web.locator('[aria-label="My account"]').click()
   await click(web, 'Log Out')
   await sees(web, 'Changes Not Synced')
+  await sees(web, 'Enter your passphrase to sync first.')
   await click(web, 'Cancel')
-  // Its tab is closed like this when the browser is killed.
+  // The words are kept, so nothing is asked, and the tab goes.
   await new Promise(resolve => setTimeout(resolve, 1000))
   const closed = web
   web = await browser.newPage()
-  await closed.close()
+  await closed.close({ runBeforeUnload: true })
+  await eventually(() => expect(closed.isClosed()).toBe(true))
   await web.goto(backend.url)
   await enter(web, 'wrong horse')
   await sees(web, 'This is not your passphrase.')
@@ -121,6 +124,13 @@ test('neither asks again after a restart, and what is typed on one shows on the 
 })
 
 test('the recovery file opens the vault on a new device, and the others ask for the new passphrase', async () => {
+  const phone = await Phone.open(browser, 'ios', backend.url)
+  await logIn(phone.page, account)
+  await enter(phone.page, 'correct horse')
+  await phone.tapAll('Pages', 'All Pages')
+  await phone.page.locator('::-p-text(Next Steps)').click()
+  await phone.page.locator('.ProseMirror p').click()
+
   const visitor = await openContext()
   await visitor.goto(backend.url)
   await logIn(visitor, account)
@@ -140,6 +150,11 @@ test('the recovery file opens the vault on a new device, and the others ask for 
   await sees(application.page, 'Your passphrase was changed on another device.')
   await enter(application.page, 'battery staple')
   await application.page.waitForSelector('[role="dialog"]', { hidden: true })
+
+  // The notice stays under the finger.
+  await phone.tap('Enter Passphrase')
+  await phone.sees('Your passphrase was changed on another device.')
+  await phone.page.close()
 })
 
 test('turned on at sign-up, not even the first pages reach the cloud in the clear', async () => {

@@ -41,7 +41,7 @@ export function registerLeaving(services: AppServices): void {
   window.addEventListener('beforeunload', event => {
     if (departure?.isReady()) return
     saveEverything()
-    if (!areKeysHeld() && (departure ? isWritten(services) : isSaved(services))) return
+    if (!areKeysHeld() && (departure ? isWritten(services) : isSafe(services))) return
     event.preventDefault()
     void departure?.begin()
   })
@@ -65,6 +65,11 @@ function isWritten(services: AppServices): boolean {
 /** Whether the next start would find everything, although some of it is not in the databases yet. */
 function isKept({ workers }: AppServices): boolean {
   return !hasDraft() && useDocumentStore().isKept() && useImageStore().isSaved() && !workers.database.isSaving
+}
+
+/** Whether a browser may leave. What is typed in a locked vault can only be kept until that is unlocked. */
+function isSafe(services: AppServices): boolean {
+  return isSaved(services) || (services.encryption.isLocked && isKept(services))
 }
 
 /**
