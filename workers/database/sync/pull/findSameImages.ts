@@ -5,6 +5,7 @@ import { attachmentPathBase, lastSegment } from '@/shared/vaultFolder'
 import { bodyOf, pathOf, timeOf } from '../../base/Fields'
 import { hasOwnTime } from '../../base/hasOwnTime'
 import { mayBeSameImage, timesOf } from '../../base/sameRecord'
+import { completeSettings } from '../../base/settings'
 import { readMerged } from '../protocol/cloudStates'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import type { Pull } from './Arrival'
@@ -21,6 +22,7 @@ export async function findSameImages(
   rows: SyncedRecord[],
 ): Promise<Twins> {
   const { context, vaultId } = pull
+  if (!repository.shouldWrite(vaultId, completeSettings())) return new Map()
   const { sep } = context.$config
   const times = new Set(rows.flatMap(timesOf))
   const stored = await repository.list(vaultId, undefined, image => timesOf(image).some(time => times.has(time)))

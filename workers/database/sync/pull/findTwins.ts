@@ -7,7 +7,6 @@ import { completeSettings } from '../../base/settings'
 import { isInCloud, readCloudStates, readMerged } from '../protocol/cloudStates'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import type { Pull } from './Arrival'
-import { findSameImages } from './findSameImages'
 import { readNames } from './readNames'
 
 export interface Twin extends SyncedRecord {
@@ -29,15 +28,11 @@ export async function findTwins(
   pull: Pull,
   service: SyncableService,
   rows: SyncedRecord[],
-  comingIds = idsOf(rows),
+  sameFolders: Twins = new Map(),
 ): Promise<Twins> {
   const { vaultId } = pull
-  const { indexedDB: repository, tableName } = service
-  const sameFolders =
-    tableName === 'projects' ? await findSameFolders(pull, service, rows, comingIds) : new Map<string, Twin[]>()
+  const { indexedDB: repository } = service
   if (!repository.shouldWrite(vaultId, completeSettings())) return sameFolders
-  if (tableName === 'images') return findSameImages(pull, service, rows)
-  if (tableName !== 'documents' && tableName !== 'projects') return new Map()
 
   const namesOf = await readNames(pull, service)
   const paths = new Map<string, string>()
@@ -66,12 +61,12 @@ export async function findTwins(
  * Two devices can make a folder of one name before they hear of each other. Then it is one, as its directory would be. It
  * has no name at first, and may have come so. A folder that comes in the same pull may just have left that name to the other.
  */
-async function findSameFolders(
+export async function findSameFolders(
   { vaultId, database }: Pull,
   { indexedDB: repository, tableName }: SyncableService,
   rows: SyncedRecord[],
   comingIds: string[],
-): Promise<Map<string, Twin[]>> {
+): Promise<Twins> {
   const stored = await repository.listByIds(vaultId, idsOf(rows))
   const known = new Set(idsOf(stored.filter(folder => folder['name'])))
   const news = rows.filter(({ id }) => !known.has(id))
@@ -105,7 +100,7 @@ async function listFormerHolders(
   await formerPlaces.ready()
   const known = rows.flatMap(row => {
     const byPath = formerPlaces.holderOf(paths.get(row.id) ?? '', readFileIdTime(row.id) ?? 0)
-    const times = tableName === 'documents' ? [row.createdAt, row.updatedAt].map(timeOf) : []
+    const times = [row.createdAt, row.updatedAt].map(timeOf)
     const time = times.find(time => ![undefined, row.id].includes(formerPlaces.holderAt(time))) ?? 0
     const byTime = formerPlaces.holderAt(time)
     return byPath || byTime ? { row, byPath, byTime, time } : []

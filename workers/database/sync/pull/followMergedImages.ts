@@ -4,7 +4,6 @@ import { TOLD_TO_ALL } from '@/shared/records'
 import { bodyOf } from '../../base/Fields'
 import type { Database } from '../../layer/Database'
 import { readMerged } from '../protocol/cloudStates'
-import type { SyncableService } from '../services/SyncableService'
 import type { Arrival, Pull } from './Arrival'
 
 /** Tells the window, and sets no time: nobody has written in these pages. */
@@ -23,12 +22,7 @@ export async function followMergedImages(
 }
 
 /** The same for texts that arrive from a device that had not heard of it. */
-export async function showMergedImages(
-  { database }: Pull,
-  { tableName }: SyncableService,
-  arrivals: Arrival[],
-): Promise<void> {
-  if (tableName !== 'documents') return
+export async function showMergedImages({ database }: Pull, arrivals: Arrival[]): Promise<void> {
   const changed = arrivals.filter(({ record, stored }) => record && record !== stored)
   const texts = changed.map(({ record }) => bodyOf(record!, 'content'))
   for (const [index, content] of (await withMergedImages(database, texts)).entries()) {

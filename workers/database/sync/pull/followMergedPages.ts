@@ -1,16 +1,8 @@
 import { bodyOf, idsOf } from '../../base/Fields'
 import { readCloudStates, readMerged } from '../protocol/cloudStates'
-import type { SyncableService, SyncedRecord } from '../services/SyncableService'
+import type { SyncedRecord } from '../services/SyncableService'
 import type { Arrival, Pull } from './Arrival'
-import { dayOf, mergeDailyDocs, readDayTemplate } from './mergeDailyDocs'
-
-/** Merges pages of one day, with their versions and images. */
-export async function mergeWithAttachments(pull: Pull, service: SyncableService, arrivals: Arrival[]): Promise<void> {
-  if (service.tableName !== 'documents') return
-  mergeDailyDocs(arrivals, await readDayTemplate(pull))
-  const merged = arrivals.flatMap(({ id, mergedIntoId }) => (mergedIntoId ? [[id, mergedIntoId] as const] : []))
-  await moveAttachments(pull, new Map(merged))
-}
+import { dayOf } from './mergeDailyDocs'
 
 /** Moves versions and images from the pages in `mergedInto` to the pages that they were merged into. */
 export async function moveAttachments(
@@ -46,12 +38,7 @@ export async function findPagesOfMergedDays({ database }: Pull, pageIds: string[
  * Versions and images can arrive late, from a device that had not heard of the merge. They go to the present page, and to
  * the present folder.
  */
-export async function followMergedPages(
-  pull: Pull,
-  { tableName }: SyncableService,
-  arrivals: Arrival[],
-): Promise<void> {
-  if (tableName !== 'versions' && tableName !== 'images') return
+export async function followMergedPages(pull: Pull, arrivals: Arrival[]): Promise<void> {
   const listIds = (field: string) => [...new Set(arrivals.map(({ record }) => bodyOf(record ?? {}, field)))]
   follow(arrivals, 'entityId', await findMergedPages(pull, listIds('entityId')))
   follow(arrivals, 'folderId', await readMerged(pull.database, 'projects', listIds('folderId')))

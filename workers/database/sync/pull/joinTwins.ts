@@ -117,7 +117,7 @@ async function joinContents(pull: Pull, folderId: string, mergedIntoId: string):
     if (ids.length === 0) continue
     const arrivals = (await readHeld(pull, service, [...new Set(ids)])).map(held => unchanged(held, {}))
     joinTwins(arrivals, twins, [])
-    if (service.tableName === 'projects') await moveContents(pull, arrivals)
+    await service.beforeStoring?.(pull, arrivals)
     await storeArrivals(pull, service, arrivals)
   }
 }

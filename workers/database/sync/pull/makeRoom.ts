@@ -32,8 +32,8 @@ export async function makeRoom(
 ): Promise<boolean> {
   const { vaultId } = pull
   const { Documents } = pull.context.$deviceService
-  const { indexedDB: repository, tableName } = service
-  if (tableName !== 'documents' || !repository.shouldWrite(vaultId, completeSettings())) return false
+  const { indexedDB: repository } = service
+  if (!repository.shouldWrite(vaultId, completeSettings())) return false
   const namesOf = await readNames(pull, service)
   const wantedPathOf = (page: SyncedRecord) => namesOf(page)?.next().value
   const known = new Map((await repository.listByIds(vaultId, idsOf(rows))).map(page => [page.id, page]))

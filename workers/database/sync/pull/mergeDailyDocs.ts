@@ -12,7 +12,7 @@ import { joinValues } from './joinValues'
 /** The ids of the stored pages of the days that these pages are about. */
 export async function listPagesOfDays(pull: Pull, service: SyncableService, pages: SyncedRecord[]): Promise<string[]> {
   const days = new Set(pages.flatMap(page => dayOf(page) || []))
-  if (days.size === 0 || service.tableName !== 'documents') return []
+  if (days.size === 0) return []
   return idsOf(await pull.database.table<SyncedRecord>(service.tableName).listByIndex('dailyDoc', [...days]))
 }
 

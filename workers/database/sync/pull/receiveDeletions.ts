@@ -2,9 +2,8 @@ import { bodyOf, idsOf, timeOf } from '../../base/Fields'
 import { readCloudStates } from '../protocol/cloudStates'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import { moveOrphansUp } from './moveOrphansUp'
-import { mergeWithAttachments } from './followMergedPages'
 import { readHeld, unchanged, type Arrival, type Held, type Pull } from './Arrival'
-import { dayOf, listPagesOfDays } from './mergeDailyDocs'
+import { dayOf } from './mergeDailyDocs'
 import { hasUnsentWords, keepDeleted } from './resolveRow'
 import { storeArrivals } from './storeArrivals'
 
@@ -47,7 +46,7 @@ export async function receiveDeletions(pull: Pull, service: SyncableService, row
     if (attempt > 1 && service.tableName === 'projects') await moveOrphansUp(pull, [], ids)
     await repository.prepareRemoteDeletion(vaultId, ids)
     const stored = await pull.database.table<SyncedRecord>(service.tableName).getExisting(ids)
-    const all = [...new Set([...ids, ...(await listPagesOfDays(pull, service, stored))])]
+    const all = [...new Set([...ids, ...((await service.listOfDays?.(pull, service, stored)) ?? [])])]
     isDone = await repository.writes.inTurn(vaultId, all, async () => {
       if (attempt < ATTEMPTS && !(await repository.mayGo(vaultId, ids))) return false
       await applyDeletions(pull, service, going, all)
@@ -67,7 +66,8 @@ async function applyDeletions(
   const arrivals = held.map(record =>
     going.has(record.id) ? depart(service, record, going.get(record.id)) : unchanged(record, {}),
   )
-  await mergeWithAttachments(pull, service, arrivals)
+  await service.joinDays?.(pull, arrivals)
+  await service.beforeStoring?.(pull, arrivals)
   await storeArrivals(pull, service, arrivals)
   if (arrivals.some(({ record, stored }) => record?.['archived'] && record !== stored)) {
     const message = 'A page that you changed was deleted on another device. It is kept in the archive.'

@@ -1,4 +1,4 @@
-import { chunk, partition, remove } from 'lodash-es'
+import { chunk, remove } from 'lodash-es'
 import { idsOf, timeOf } from '../../base/Fields'
 import { makeGood, readCloudStates, readMerged, type CloudState } from '../protocol/cloudStates'
 import { lastPushOf } from '../protocol/SyncContext'
@@ -6,15 +6,10 @@ import { keptRow } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import { readOrigins, replaceRestored, withCommonRow, withoutDeletedAgain } from './afterBackup'
 import { readHeld, unchanged, type Arrival, type Held, type Pull } from './Arrival'
-import { chooseBytes } from './chooseBytes'
-import { followMergedPages, moveAttachments } from './followMergedPages'
-import { followMergedFolders } from './followMergedFolders'
-import { followMergedImages, showMergedImages } from './followMergedImages'
-import { dayOf, listPagesOfDays, mergeDailyDocs, readDayTemplate } from './mergeDailyDocs'
 import { decryptIncomingData, type OpenedRow } from './decryptIncomingData'
-import { findTwins } from './findTwins'
-import { joinTwins, listMerged, moveContents } from './joinTwins'
-import { makeRoom } from './makeRoom'
+import type { Twins } from './findTwins'
+import { followMergedFolders } from './followMergedFolders'
+import { joinTwins, listMerged } from './joinTwins'
 import { receiveDeletions } from './receiveDeletions'
 import { resolveRow } from './resolveRow'
 import { storeArrivals } from './storeArrivals'
@@ -22,8 +17,18 @@ import { storeArrivals } from './storeArrivals'
 const SEALED_AT_ONCE = 125
 
 /**
- * Brings rows of the cloud into their table. Most of what a pull fetches, this device has written or had before. Of what
- * is `deleted`, pages go before new ones arrive: they free their file names, and do not take part in merging a day.
+ * Brings rows of the cloud into their table. What a table does of its own stands in `arrivalSteps.ts`. The rest is the same
+ * for all:
+ *
+ * 1. Most of what a pull fetches, this device has written or had before. Only news go on.
+ * 2. They are stored in groups, since a path is made from that of the folder above. Many or long rows are decrypted in
+ *    another thread while earlier ones are stored.
+ * 3. Of what is `deleted`, pages go before. Not so a record that is the same as an arriving one: its file may be that one's
+ *    by now, and must not go to the trash.
+ * 4. Records that are the same under two ids are looked for (`findSame`), then files leave the places of others.
+ * 5. While no one else can change them, all records that are concerned are read, each row is joined with what was changed
+ *    here (`resolveRow.ts`), and those that are the same become one (`joinTwins.ts`).
+ * 6. What belongs to a record that is gone follows to the one that stays, and all is stored.
  */
 export async function receiveRows(
   pull: Pull,
@@ -35,43 +40,35 @@ export async function receiveRows(
   const unknown = rows.filter(row => states.get(row.id)?.revision !== revisionOf(row))
   const news = await withoutDeletedAgain(pull, service, unknown, states)
   pull.loadReporter.increaseTotal(news.length)
-  const { formerPlaces } = pull.context.$deviceService.vaultDatabases.getVaultDatabase(pull.vaultId) ?? {}
-  // Asked before it is noted that the pages will have these times.
-  const isMirrored = ({ id, updatedAt }: SyncedRecord) => formerPlaces?.holderAt(Date.parse(String(updatedAt))) === id
-  const mirrored = new Set(idsOf(news.filter(isMirrored)))
-  formerPlaces?.expect(service.tableName, news)
+  const mirrored = noteTimes(pull, service, news)
+  const findSame = async (rows: SyncedRecord[], comingIds = idsOf(rows)): Promise<Twins> =>
+    (await service.findSame?.(pull, service, rows, comingIds)) ?? new Map()
 
-  // Many or long rows are decrypted in another thread while earlier ones are stored.
-  const groups = [...inOrder(service, news, states)].flatMap(rows => {
-    // Moved folders are stored one by one, since the path of each is made from that of its parent.
-    if (service.tableName === 'projects' && rows.some(({ id }) => states.has(id))) return chunk(rows, 1)
-    return rows[0]?.['sealProof'] ? chunk(rows, SEALED_AT_ONCE) : [rows]
-  })
+  const groups = [...(service.inGroups?.(news, states) ?? (news.length > 0 ? [news] : []))].flatMap(rows =>
+    rows[0]?.['sealProof'] ? chunk(rows, SEALED_AT_ONCE) : [rows],
+  )
   const openings = groups.map(group => decryptIncomingData(pull, service, group, states))
   void Promise.allSettled(openings)
 
-  // The file of a deleted record may be that of an arriving one by now, and must not go to the trash.
   let takenOver: SyncedRecord[] = []
   if (deleted.length > 0) {
-    const arriving = (await Promise.all(openings)).flat().flatMap(row => row?.opened ?? [])
-    const twinIds = idsOf([...(await findTwins(pull, service, arriving)).values()].flat())
+    const twinIds = listTwinIds(await findSame((await Promise.all(openings)).flatMap(listOpened)))
     takenOver = remove(deleted, ({ id }) => twinIds.includes(id))
-    if (service.tableName === 'documents') await receiveDeletions(pull, service, deleted.splice(0))
+    if (service.deletesFirst) await receiveDeletions(pull, service, deleted.splice(0))
   }
 
   const received = new Set(idsOf(news))
   for (const [place, group] of groups.entries()) {
     const opened = await followMergedFolders(pull, service, await openings[place]!)
-    const arriving = opened.flatMap(row => row?.opened ?? [])
-    let twins = await findTwins(pull, service, arriving, idsOf(news))
-    if (await makeRoom(pull, service, arriving, twins)) twins = await findTwins(pull, service, arriving)
-    const others = [...idsOf([...twins.values()].flat()), ...(await listPagesOfDays(pull, service, group))]
-    const ids = [...new Set([...idsOf(group), ...others])]
+    const arriving = listOpened(opened)
+    let twins = await findSame(arriving, idsOf(news))
+    if (await service.makeRoom?.(pull, service, arriving, twins)) twins = await findSame(arriving)
+    const ofDays = (await service.listOfDays?.(pull, service, group)) ?? []
+    const ids = [...new Set([...idsOf(group), ...listTwinIds(twins), ...ofDays])]
     const stillMerged = await listStillMerged(pull, service, arriving, states)
     const origins = await readOrigins(pull, service, idsOf(group), states)
 
     const mergedInto = await service.indexedDB.writes.inTurn(pull.vaultId, ids, async () => {
-      const known = await readHeld(pull, service, ids)
       const decide = async (held: Held, index: number) => {
         const row = group[index]
         if (!row) return unchanged(held, {})
@@ -79,26 +76,41 @@ export async function receiveRows(
         if (stillMerged.has(row.id)) return unchanged(held, { revision: revisionOf(row), owed: [] })
         const known = { ...held, origins: origins.get(row.id), isMirrored: mirrored.has(row.id) }
         const arrival = arrive(pull, service, known, revisionOf(row), arrived)
-        return service.tableName === 'images' ? chooseBytes(pull, held, arrival, arrived) : arrival
+        return service.settle?.(pull, held, arrival, arrived) ?? arrival
       }
-      const arrivals = await Promise.all(known.map(decide))
-      if (service.tableName === 'documents')
-        mergeDailyDocs(arrivals, arriving.some(dayOf) ? await readDayTemplate(pull) : '')
+      const arrivals = await Promise.all((await readHeld(pull, service, ids)).map(decide))
+      await service.joinDays?.(pull, arrivals)
       joinTwins(arrivals, twins, idsOf(takenOver))
-      const mergedInto = listMerged(arrivals)
-      if (service.tableName === 'projects') await moveContents(pull, arrivals)
-      if (service.tableName === 'documents') await moveAttachments(pull, mergedInto)
-      await followMergedPages(pull, service, arrivals)
-      await showMergedImages(pull, service, arrivals)
+      await service.beforeStoring?.(pull, arrivals)
       await storeArrivals(pull, service, arrivals)
-      return mergedInto
+      return listMerged(arrivals)
     })
-    if (service.tableName === 'images') await followMergedImages(pull, mergedInto)
+    await service.afterStoring?.(pull, mergedInto)
     for (const id of mergedInto.values()) received.add(id)
     pull.loadReporter.progress(group.length)
   }
   deleted.push(...takenOver)
   if (news.length > 0) await service.onRemoteFetch?.([...received])
+}
+
+/**
+ * Notes that pages will have these times. Answers those that have them already, since another program has brought their
+ * files.
+ */
+function noteTimes({ context, vaultId }: Pull, { tableName }: SyncableService, rows: SyncedRecord[]): Set<string> {
+  const { formerPlaces } = context.$deviceService.vaultDatabases.getVaultDatabase(vaultId) ?? {}
+  const isMirrored = ({ id, updatedAt }: SyncedRecord) => formerPlaces?.holderAt(Date.parse(String(updatedAt))) === id
+  const mirrored = new Set(idsOf(rows.filter(isMirrored)))
+  formerPlaces?.expect(tableName, rows)
+  return mirrored
+}
+
+function listOpened(rows: (OpenedRow | null)[]): SyncedRecord[] {
+  return rows.flatMap(row => row?.opened ?? [])
+}
+
+function listTwinIds(twins: Twins): string[] {
+  return idsOf([...twins.values()].flat())
 }
 
 function arrive(pull: Pull, service: SyncableService, known: Held, revision: number, row: OpenedRow | null): Arrival {
@@ -159,26 +171,4 @@ function withoutUnprovedSharing({ context }: Pull, { stored }: Held, { opened, i
 
 function revisionOf(row: SyncedRecord): number {
   return Number(row['revision'])
-}
-
-/**
- * Puts each parent before the folders in it, since their paths are made from its own. Where folders lie in each other,
- * one of them has to begin. Pages that are known here come before new ones, which may have got their former names.
- */
-function* inOrder(
-  { tableName }: SyncableService,
-  rows: SyncedRecord[],
-  known: ReadonlyMap<string, unknown>,
-): Generator<SyncedRecord[]> {
-  if (tableName === 'documents') {
-    yield* partition(rows, ({ id }) => known.has(id)).filter(({ length }) => length > 0)
-    return
-  }
-  for (let waiting = rows; waiting.length > 0;) {
-    const ids = new Set<unknown>(tableName === 'projects' ? idsOf(waiting) : [])
-    const free = waiting.filter(row => !ids.has(row['parentId']))
-    const next = new Set(free.length > 0 ? free : waiting.slice(0, 1))
-    yield [...next]
-    waiting = waiting.filter(row => !next.has(row))
-  }
 }

@@ -2,6 +2,9 @@ import type { ChangeType } from '@/shared/records'
 import type { BaseIndexedDB } from '../../base/BaseIndexedDB'
 import type { CommonFields } from '../../base/Fields'
 import type { CloudWrapper } from '../protocol/CloudWrapper'
+import type { Arrival, Held, Pull } from '../pull/Arrival'
+import type { OpenedRow } from '../pull/decryptIncomingData'
+import type { Twins } from '../pull/findTwins'
 
 /** A record of any table that is synced. */
 export interface SyncedRecord extends CommonFields {
@@ -24,8 +27,33 @@ export interface LocalChange {
   isTooLarge?: boolean
 }
 
+/**
+ * What a table does of its own when its rows arrive from the cloud. `receiveRows` tells when. Each gets the service itself,
+ * too.
+ */
+export interface ArrivalSteps {
+  /** Its deletions are applied before its new rows are stored. */
+  deletesFirst?: boolean
+  /** In which groups rows are stored, one after the other. `known` has those that this device has had. */
+  inGroups?(rows: SyncedRecord[], known: ReadonlyMap<string, unknown>): Iterable<SyncedRecord[]>
+  /** Records that are the same as arriving ones, but have other ids. `comingIds` are all that this pull brings. */
+  findSame?(pull: Pull, service: SyncableService, rows: SyncedRecord[], comingIds: string[]): Promise<Twins>
+  /** Moves files that lie where those of the rows belong. Answers whether there were some. */
+  makeRoom?(pull: Pull, service: SyncableService, rows: SyncedRecord[], twins: Twins): Promise<boolean>
+  /** The ids of stored records that are of the same day as these. */
+  listOfDays?(pull: Pull, service: SyncableService, rows: SyncedRecord[]): Promise<string[]>
+  /** Changes what was decided for one row. */
+  settle?(pull: Pull, held: Held, arrival: Arrival, row: OpenedRow | null): Promise<Arrival>
+  /** Makes one record of those that are of one day. */
+  joinDays?(pull: Pull, arrivals: Arrival[]): Promise<void>
+  /** When it is known which records were merged into others. */
+  beforeStoring?(pull: Pull, arrivals: Arrival[]): Promise<void>
+  /** Gets the ids of records that were merged, with those of the records into which they were. */
+  afterStoring?(pull: Pull, mergedInto: ReadonlyMap<string, string>): Promise<void>
+}
+
 /** One synced table. */
-export interface SyncableService {
+export interface SyncableService extends ArrivalSteps {
   /** The name of the table in requests to the backend that load several tables at once. */
   eventName: string
   tableName: string

@@ -5,6 +5,7 @@ import type { BaseIndexedDB } from '../../base/BaseIndexedDB'
 import type { WorkerContext } from '../../context'
 import { hasSealedSecret } from '../../sealing/DeviceSecrets'
 import { CloudWrapper } from '../protocol/CloudWrapper'
+import { folderSteps, imageSteps, pageSteps, versionSteps } from '../pull/arrivalSteps'
 import { attachImageBytes, dropSentBytes } from './imageChanges'
 import { asSynced, type LocalChange, type SyncableService } from './SyncableService'
 
@@ -33,9 +34,15 @@ export function vaultSyncableServices(context: WorkerContext, vaultId: string): 
   }
 
   return [
-    { ...describe('project', 'projects', Projects), ownFields: ['status', 'expanded'], parentField: 'parentId' },
+    {
+      ...describe('project', 'projects', Projects),
+      ...folderSteps,
+      ownFields: ['status', 'expanded'],
+      parentField: 'parentId',
+    },
     {
       ...describe('document', 'documents', Documents),
+      ...pageSteps,
       ownFields: ['status'],
       quietFields: ['sequence'],
       keepsRows: true,
@@ -60,11 +67,12 @@ export function vaultSyncableServices(context: WorkerContext, vaultId: string): 
     },
     {
       ...describe('image', 'images', Images),
+      ...imageSteps,
       staysOpen: image => Images.sealing.isOnSharedPage(vaultId, image),
       filter: change => attachImageBytes(context, vaultId, change),
       onComplete: change => dropSentBytes(context, vaultId, change),
     },
-    describe('version', 'versions', Versions),
+    { ...describe('version', 'versions', Versions), ...versionSteps },
   ]
 }
 
