@@ -358,11 +358,11 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
     // A vault that gets a folder has the same names in it as on other devices.
     const isKnown = clientId === FROM_CLOUD || (stored && !current)
     const wanted = isKnown ? fileNumberOf({ ...stored, ...record }) : null
-    const { formerPlaces } = this.context.$deviceService.vaultDatabases.require(vault.id)
-    await formerPlaces.ready()
+    const { pathHistory } = this.context.$deviceService.vaultDatabases.require(vault.id)
+    await pathHistory.ready()
     // Nothing may come between this and the choice: another record of the same batch would get the same path.
     const path = this.findUnowned(base, this.fileExtension, taken, wanted)
-    const isOwn = clientId === FROM_CLOUD || formerPlaces.holderOf(path) === record.id
+    const isOwn = clientId === FROM_CLOUD || pathHistory.holderOf(path) === record.id
     if (isOwn || this.isFileOf({ ...stored, ...record }, path, vault)) own.push(path)
     return this.getAvailableFilepath(base, own, taken, this.fileExtension, wanted)
   }

@@ -1,9 +1,11 @@
 import { publicationOf } from '@/shared/publication'
 import type { ChangeRecord } from '@/shared/records'
 import { isNameFor, wasBrought, type FolderEntry } from '@/shared/vaultFolder'
+import { hasOwnTime } from '../base/hasOwnTime'
 import type { Database } from '../layer/Database'
 import { reportUnlessClosed } from '../layer/errors'
 import type { WriteTransaction } from '../layer/Transaction'
+import { isOld, RecentHolders } from './RecentHolders'
 import { FOLDER_STATE } from './vaultSchema'
 
 /** A record that has left its path, or has gone with its file. */
@@ -34,18 +36,37 @@ const KEY = 'former '
 /** Milliseconds. Somebody may look at an old branch of a repository after months. */
 const REMEMBERED = 366 * 24 * 3600_000
 
+/** Milliseconds. A large folder takes its time on a slow line. */
+const LONGEST_COPYING = 300_000
+/** Milliseconds. The watcher reports a removal after two seconds, and a large import may delay that. */
+const LATELY = 20_000
+
+/** A picture that is saved together with a page has the time of that, and a folder that of the last file in it. */
+const PAGES = 'documents'
+/** Of these it is remembered what has gone. */
+const TABLES = [PAGES, 'projects']
+/** And of these where they were. */
+const WITH_PLACES = [...TABLES, 'images']
+
 /**
- * Remembers which record had a file until both were deleted, also over a restart. Files come back, for example from the
- * trash or with another branch of a repository. The page then gets its former id, so that links to it and its versions work
- * again, and its title, which can have signs that a file's name cannot have.
+ * Remembers which records lay where. It answers three questions:
  *
- * Git writes a renamed file anew, and puts it back with the next branch. That it is the same page is told by its text. The
- * files of other pages stay as they are then, so their links go on leading to it by its former path.
- *
- * Another program may mirror the folder of this device and that of another one. It can bring the file of another page with
- * that name, which has another time.
+ * - Which record had this file until both were deleted (`of`)? For a year, also over a restart: files come back, for example
+ *   from the trash or with another branch of a repository. The page then gets its former id, so that links to it and its
+ *   versions work again, and its title, which can have signs that a file's name cannot have. Git writes a renamed file anew,
+ *   and puts it back with the next branch. That it is the same page is told by its text (`leave`). The files of other pages
+ *   stay as they are then, so their links go on leading to it by its former path.
+ * - Which record lay here until lately (`holderOf`), or had this time of change (`holderAt`)? For an hour, since another
+ *   program may mirror the folder of this device and that of another one. What it brings then is no new page.
+ * - Have we just moved something away from here (`wasJustLeft`)? For seconds: reports of other programs' changes there came
+ *   too late, and mean the old file.
  */
 export class PathHistory {
+  /** How many records were moved here. */
+  moveCount = 0
+  private readonly recent: RecentHolders
+  /** The paths that our own moves have just left, with the time; the oldest first. */
+  private readonly justLeft = new Map<string, number>()
   private readonly byPath = new Map<string, Former>()
   private readonly pathsById = new Map<string, string>()
   private readonly unstored = new Set<string>()
@@ -53,12 +74,13 @@ export class PathHistory {
 
   constructor(
     private readonly database: Database,
-    private readonly tables: readonly string[],
     /** Only a cloud vault can have its folder on two devices. */
     private readonly isShared: () => boolean,
     private readonly openSealed: (rows: Row[]) => Promise<Row[]>,
   ) {
+    this.recent = new RecentHolders(database, () => this.ready())
     database.on('changes', changes => {
+      for (const change of changes) this.followMove(change)
       // What comes back must not be taken for gone when the notes are read after it.
       this.ready()
         .then(() => this.nameSealed(changes.flatMap(change => this.follow(change) ?? [])))
@@ -66,7 +88,7 @@ export class PathHistory {
     })
   }
 
-  /** Resolves when what has gone before the last start is known. */
+  /** Resolves when what was noted before the last start is known. */
   ready(): Promise<void> {
     this.loading ??= this.load().catch((error: unknown) => {
       this.loading = null
@@ -76,7 +98,7 @@ export class PathHistory {
   }
 
   covers(tables: readonly string[]): boolean {
-    return tables.some(table => this.tables.includes(table))
+    return tables.some(table => TABLES.includes(table))
   }
 
   /**
@@ -84,7 +106,7 @@ export class PathHistory {
    * finds the note at the next start.
    */
   async note(transaction: WriteTransaction): Promise<void> {
-    const changes = transaction.changes.filter(({ table }) => this.tables.includes(table))
+    const changes = transaction.changes.filter(({ table }) => TABLES.includes(table))
     const back = changes.flatMap(({ key }) => this.pathsById.get(key) ?? [])
     const gone = changes.flatMap(change => formerOf(change) ?? [])
     const table = transaction.table<Former>(FOLDER_STATE)
@@ -139,12 +161,84 @@ export class PathHistory {
     return left
   }
 
+  /** The record whose file lay there until lately. With a time, the one whose file another program can have copied then. */
+  holderOf(path: string, copiedAt = 0): string | undefined {
+    const { id, since = 0 } = this.recent.places.get(path) ?? {}
+    return id && copiedAt < since + LONGEST_COPYING ? id : undefined
+  }
+
+  /** The record that had this time of change lately. A file that was made from that of a record began with its time. */
+  holderAt(updatedAt: number): string | undefined {
+    return this.recent.times.get(updatedAt)?.id ?? undefined
+  }
+
+  /** Whether a record had this time of change lately. */
+  knows(updatedAt: number): boolean {
+    return this.recent.times.has(updatedAt)
+  }
+
+  /** Until when it had that. */
+  heldUntil(updatedAt: number): number {
+    return this.recent.times.get(updatedAt)?.until ?? Infinity
+  }
+
+  /** Whether the record has left another place lately. */
+  hasMoved(id: string): boolean {
+    return [...this.recent.places.values()].some(holder => holder.id === id && !isOld(holder.since))
+  }
+
+  /** These records are about to be stored. Their files may be here already. */
+  expect(table: string, records: readonly { id: string; updatedAt?: string }[]): void {
+    if (table !== PAGES || !this.isShared()) return
+    for (const { id, updatedAt = '' } of records) {
+      const time = Date.parse(updatedAt)
+      if (!this.knows(time)) this.noteTime(time, id)
+    }
+  }
+
+  /** This page has its file back, which may have the time of others, too. */
+  adopt(id: string, { updatedAt = '' }: FolderEntry): void {
+    if (this.isShared()) this.noteTime(Date.parse(updatedAt), id)
+  }
+
+  wasJustLeft(path: string): boolean {
+    return Date.now() - (this.justLeft.get(path) ?? 0) < LATELY
+  }
+
+  /** What has just left a folder. */
+  listJustLeft(folder: string): string[] {
+    return [...this.justLeft.keys()].filter(path => path.startsWith(folder) && this.wasJustLeft(path))
+  }
+
+  private followMove({ table, key: id, source, obj, oldObj }: ChangeRecord): void {
+    const path = obj && obj.filepath !== oldObj?.filepath ? oldObj?.filepath : null
+    const isMoved = typeof path === 'string'
+    if (isMoved && source !== 'device' && TABLES.includes(table)) {
+      for (const [left, time] of this.justLeft) if (Date.now() - time >= LATELY) this.justLeft.delete(left)
+      this.moveCount++
+      this.justLeft.set(path, Date.now())
+    }
+    if (!this.isShared()) return
+    if (isMoved && WITH_PLACES.includes(table)) this.recent.notePlace(path, id)
+    if (table !== PAGES) return
+    const [time, formerTime] = [obj, oldObj].map(record => Date.parse(String(record?.updatedAt))) as [number, number]
+    this.noteTime(time, id)
+    const former = this.recent.times.get(formerTime)
+    if (time !== formerTime && former?.id === id) this.recent.noteTime(formerTime, { ...former, until: Date.now() })
+  }
+
+  private noteTime(time: number, id: string): void {
+    if (Number.isNaN(time) || !hasOwnTime(time)) return
+    const former = this.recent.times.get(time)
+    this.recent.noteTime(time, { id: former && former.id !== id ? null : id, since: Date.now() })
+  }
+
   /** Answers what has gone with this change. */
   private follow(change: ChangeRecord): Former | null {
     const { table, key, obj, mods } = change
     const present = mods && 'filepath' in mods ? obj?.filepath : null
     if (typeof present === 'string' && this.hasLeft(key, present)) this.drop(present)
-    if (!this.tables.includes(table)) return null
+    if (!TABLES.includes(table)) return null
     this.forget(key)
     const former = formerOf(change)
     if (former) this.remember(former)
@@ -181,6 +275,7 @@ export class PathHistory {
 
   private async load(): Promise<void> {
     const rows = await this.database.table<Former>(FOLDER_STATE).list()
+    this.recent.takeIn(rows)
     for (const row of rows) {
       if (!row.id.startsWith(KEY)) continue
       this.byPath.set(row.filepath, row)

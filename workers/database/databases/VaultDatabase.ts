@@ -7,10 +7,9 @@ import { SharedTurns } from './SharedTurns'
 import { DatabaseClosedError, reportUnlessClosed } from '../layer/errors'
 import type { WriteOptions, WriteTransaction } from '../layer/Transaction'
 import { DatabaseSync } from '../sync/DatabaseSync'
-import { FormerPlaces } from './FormerPlaces'
-import { LeftPaths } from './LeftPaths'
 import { PathHistory } from './PathHistory'
 import { createVaultSchema, FOLDER_STATE, TABLES_WITH_FILES } from './vaultSchema'
+import { WaitingFiles } from './WaitingFiles'
 import { VaultPaths } from '../base/files/VaultPaths'
 
 const PATIENCE_WITHOUT_FOLDER = 1000
@@ -25,8 +24,7 @@ export class VaultDatabase extends Database {
   /** The file paths of the vault's records. */
   readonly paths: VaultPaths
   readonly pathHistory: PathHistory
-  readonly leftPaths: LeftPaths
-  readonly formerPlaces: FormerPlaces
+  readonly waitingFiles: WaitingFiles
   /** Lets no page be written while a folder is being moved. See `placing` in `BaseIndexedDB`. */
   readonly places = new SharedTurns()
   readonly sync: DatabaseSync
@@ -47,11 +45,10 @@ export class VaultDatabase extends Database {
     this.sync = new DatabaseSync(context, this, stored.id)
     this.paths = new VaultPaths(this, TABLES_WITH_FILES)
     const isShared = () => this.stored.type === 'remote' && this.hasFolder
-    this.pathHistory = new PathHistory(this, ['documents', 'projects'], isShared, rows =>
+    this.pathHistory = new PathHistory(this, isShared, rows =>
       context.$deviceService.Documents.open(stored.id, rows as StoredDocument[]),
     )
-    this.leftPaths = new LeftPaths(this, ['documents', 'projects'])
-    this.formerPlaces = new FormerPlaces(this, ['documents', 'projects', 'images'], isShared)
+    this.waitingFiles = new WaitingFiles(this.pathHistory)
     this.on('close', reason => this.report(new Error(`DB Closed ${reason}`)))
     context.$deviceService.storage.followVersion(this)
     // On the desktop a closed database is opened again by the next one who needs it.

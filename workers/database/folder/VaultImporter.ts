@@ -142,7 +142,7 @@ export class VaultImporter {
       changes = { ...changes, moves }
       const moved = await this.findRealMoves(moves)
       await this.followOwedWrites(moved)
-      const mayHaveMoved = removed.length > 0 && this.database.formerPlaces.hasWaiting
+      const mayHaveMoved = removed.length > 0 && this.database.waitingFiles.hasWaiting
       if (mayHaveMoved) await this.compareAll(this.recognise(entries))
       else if (!(await this.crossesOwnMoves(changes))) await this.applyWatched(changes)
       // Asked again, because the person may have moved or saved something in these folders during the import.
@@ -219,15 +219,15 @@ export class VaultImporter {
    */
   private async crossesOwnMoves({ moves, entries, removed }: WatchedChanges): Promise<boolean> {
     const { context, vault } = this
-    const { leftPaths, changeLog } = context.$deviceService.vaultDatabases.require(vault.id)
+    const { pathHistory, changeLog } = context.$deviceService.vaultDatabases.require(vault.id)
     await changeLog.read()
     const { sep } = context.$config
     const former = [...moves.map(([from]) => from), ...removed].flatMap(path => [path, folderOf(path, sep)])
     const present = [...moves.map(([, entry]) => entry), ...entries].map(({ dir }) => dir)
     const movedFolders = moves.filter(([, entry]) => entry.isDirectory).map(([from]) => from + sep)
     const left = [
-      ...[...former, ...present].filter(path => leftPaths.has(path)),
-      ...movedFolders.flatMap(folder => leftPaths.startingWith(folder)),
+      ...[...former, ...present].filter(path => pathHistory.wasJustLeft(path)),
+      ...movedFolders.flatMap(folder => pathHistory.listJustLeft(folder)),
     ]
     if (!left.length) return false
     const { pages, folders } = await findStoredFiles(context, vault.id, left)
@@ -276,12 +276,12 @@ export class VaultImporter {
   /** Leaves out files that another sync program will probably take away again. They are looked at once more later. */
   private async withoutEchoes(entries: FolderEntry[], stored: StoredFiles): Promise<FolderEntry[]> {
     if (this.vault.type !== 'remote') return entries
-    const { formerPlaces } = this.database
-    await formerPlaces.ready()
+    const { pathHistory, waitingFiles } = this.database
+    await pathHistory.ready()
     await this.noteOriginals(entries.filter(({ isFile, filepath }) => isFile && !stored.pages.has(filepath)))
     const closed = entries.filter(({ filepath }) => !this.openPaths.has(filepath))
-    const left = formerPlaces.withoutWaiting(closed, path => stored.pages.has(path) || stored.folders.has(path))
-    this.hasCrossed ||= formerPlaces.hasWaiting
+    const left = waitingFiles.withoutWaiting(closed, path => stored.pages.has(path) || stored.folders.has(path))
+    this.hasCrossed ||= waitingFiles.hasWaiting
     return takeBack(this.tools, left, stored)
   }
 
@@ -291,7 +291,7 @@ export class VaultImporter {
     if (times.size === 0) return
     const { pages } = await readStoredFiles(this.context, this.vault.id)
     const originals = [...pages.values()].filter(({ updatedAt }) => times.has(updatedAt))
-    this.database.formerPlaces.expect(this.context.$deviceService.Documents.tableName, originals)
+    this.database.pathHistory.expect(this.context.$deviceService.Documents.tableName, originals)
   }
 
   /**
@@ -300,8 +300,8 @@ export class VaultImporter {
    */
   private async lookAtBoth(): Promise<{ listed: FolderEntry[]; stored: StoredFiles } | null> {
     const { context, vault } = this
-    const { leftPaths, changeLog } = this.database
-    const countMoves = () => changeLog.read().then(() => leftPaths.count)
+    const { pathHistory, changeLog } = this.database
+    const countMoves = () => changeLog.read().then(() => pathHistory.moveCount)
     for (let attempt = 1; ; attempt++) {
       const moves = await countMoves()
       await settleOwedWrites(context, vault.id)

@@ -24,19 +24,19 @@ export async function giveWay(
   const result = { open: new Set<string>(), hasMoved: false }
   if (vault.type !== 'remote') return result
   const { Documents, vaultDatabases } = context.$deviceService
-  const { formerPlaces } = vaultDatabases.require(vault.id)
-  await formerPlaces.ready()
+  const { pathHistory, waitingFiles } = vaultDatabases.require(vault.id)
+  await pathHistory.ready()
   const replaced = entries.flatMap(entry => {
     const page = pages.get(entry.filepath)
     const isChanged = page && entry.filetype === FileType.MARKDOWN && entry.updatedAt !== page.updatedAt
-    const holderId = formerPlaces.holderAt(Date.parse(entry.updatedAt ?? ''))
+    const holderId = pathHistory.holderAt(Date.parse(entry.updatedAt ?? ''))
     return isChanged && wasBrought(entry) && holderId !== page.id ? [{ entry, id: page.id, parentId: null }] : []
   })
   if (replaced.length === 0) return result
 
   const stored = new Map((await Documents.listByIds(vault.id, idsOf(replaced))).map(page => [page.id, page]))
   const isNew = ({ id, createdAt = '', dailyDoc, archived }: StoredDocument) =>
-    !dailyDoc && !archived && (Date.now() - Date.parse(createdAt) < UNTIL_KNOWN || formerPlaces.hasMoved(id))
+    !dailyDoc && !archived && (Date.now() - Date.parse(createdAt) < UNTIL_KNOWN || pathHistory.hasMoved(id))
   const files = await readPages(
     tools,
     replaced.filter(({ id }) => stored.has(id) && isNew(stored.get(id)!)),
@@ -45,7 +45,7 @@ export async function giveWay(
     const [{ entry }, own] = [page, stored.get(page.id)!]
     if (isFileOf(own, { text: file.content }, 'path') === 'same') continue
     const time = Date.parse(entry.updatedAt ?? '')
-    const isOpen = !formerPlaces.knows(time) && formerPlaces.awaits(entry)
+    const isOpen = !pathHistory.knows(time) && waitingFiles.awaits(entry)
     if (isOpen) result.open.add(entry.filepath)
     else await moveAway(tools, own, entry, entries)
     result.hasMoved ||= !isOpen
@@ -68,7 +68,7 @@ async function moveAway(
   const base = Documents.makePathBase(page, folderOf(entry.filepath, sep), { vaultPath: vault.filepath ?? '', sep })
   const filepath = ownFile?.filepath ?? (await Documents.getAvailableFilepath(base, [], paths))
   // By its time the file is known as that of another page, and stays where it is.
-  vaultDatabases.require(vault.id).formerPlaces.expect(Documents.tableName, [entry])
+  vaultDatabases.require(vault.id).pathHistory.expect(Documents.tableName, [entry])
   const change = { id: page.id, filepath, movedFrom: [entry.filepath] }
   await Documents.saveBulk(vault.id, [change], ownFile ? fromDevice : { updatedAt: false })
   await Documents.files.settle(vault.id, [page.id])

@@ -76,7 +76,7 @@ export function toRecord(
   content: string,
   stored?: StoredDocument,
 ): Fields<StoredDocument> {
-  const { formerPlaces } = context.$deviceService.vaultDatabases.require(vault.id)
+  const { waitingFiles } = context.$deviceService.vaultDatabases.require(vault.id)
   const read: ReadFile = {
     id: page.id,
     // A title can have signs that a file's name cannot have.
@@ -92,7 +92,7 @@ export function toRecord(
       order: stored?.order ?? file.metadata.order,
       dailyDoc: stored ? stored.dailyDoc : file.metadata.dailyDoc,
       // Many programs give a copy the time of its original. It is a page of its own, which is made now.
-      createdAt: stored?.createdAt ?? (formerPlaces.isCopy(file.filepath) ? undefined : file.metadata.createdAt),
+      createdAt: stored?.createdAt ?? (waitingFiles.isCopy(file.filepath) ? undefined : file.metadata.createdAt),
     },
   }
   return context.$deviceService.Documents.deserializeWriterEntity(read)

@@ -20,7 +20,7 @@ export async function takeBack(
   const database = context.$deviceService.vaultDatabases.require(vault.id)
   const found = entries.flatMap(entry => {
     const isNew = entry.isFile && !pages.has(entry.filepath)
-    const id = isNew && database.formerPlaces.holderOfReturned(entry.filepath)
+    const id = isNew && database.waitingFiles.holderOfReturned(entry.filepath)
     return id ? [[entry, id] as const] : []
   })
   if (found.length === 0) return entries
@@ -51,7 +51,7 @@ export async function takeBack(
 async function takeBackPages(tools: ImportTools, returned: ReadonlyMap<FolderEntry, string>): Promise<FolderEntry[]> {
   const { context, vault, loader } = tools
   const { Documents, vaultDatabases } = context.$deviceService
-  const { formerPlaces } = vaultDatabases.require(vault.id)
+  const { pathHistory } = vaultDatabases.require(vault.id)
   const files = [...returned.keys()].filter(({ filetype }) => filetype === FileType.MARKDOWN)
   const read = await readPages(
     tools,
@@ -63,7 +63,7 @@ async function takeBackPages(tools: ImportTools, returned: ReadonlyMap<FolderEnt
     const holder = holders.get(returned.get(page.entry)!)
     if (!holder?.filepath || isNamesake(holder.filepath, page.entry)) continue
     const updatedAt = Date.parse(file.metadata.updatedAt ?? '')
-    const brought = { text: file.content, holderId: formerPlaces.holderAt(updatedAt) }
+    const brought = { text: file.content, holderId: pathHistory.holderAt(updatedAt) }
     if (isFileOf(holder, brought, 'formerPath') !== 'same' || !(await loader.isFile(holder.filepath))) continue
     await Documents.keepReplaced(holder, { text: file.content, updatedAt })
     gone.push(page.entry)

@@ -29,13 +29,13 @@ export async function takeTexts(tools: ImportTools, read: ReadPage[], owners: Kn
 async function takeGroup(tools: ImportTools, group: ReadPage[], owners: KnownOwners): Promise<void> {
   const { context, vault } = tools
   const { Documents, vaultDatabases } = context.$deviceService
-  const { formerPlaces } = vaultDatabases.require(vault.id)
+  const { pathHistory } = vaultDatabases.require(vault.id)
   const ids = group.map(({ page }) => page.id)
   const stored = new Map((await Documents.listByIds(vault.id, ids)).map(page => [page.id, page]))
   const read = group.filter(({ page }) => stored.has(page.id))
   const texts = await joinTexts(tools, read, stored, owners)
   const changes = read.map(({ page: { id, entry }, file }): Fields<StoredDocument> => {
-    formerPlaces.adopt(id, entry)
+    pathHistory.adopt(id, entry)
     const news = { ...findHeaderNews(stored.get(id)!, file.metadata, digestIn(owners, id)), ...texts.get(id) }
     const isChanged = Object.keys(news).length > 0
     // The markdown tells what the file says until that is written.

@@ -276,8 +276,8 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
    */
   private wasBrought({ id, vaultId }: StoredDocument, { text, updatedAt }: ForeignText): boolean {
     if (this.vault(vaultId)?.type !== 'remote' || this.fileTexts.hasReturned(id, text)) return false
-    const { formerPlaces } = this.context.$deviceService.vaultDatabases.require(vaultId)
-    return formerPlaces.holderAt(updatedAt) === id || hadText(id, text)
+    const { pathHistory } = this.context.$deviceService.vaultDatabases.require(vaultId)
+    return pathHistory.holderAt(updatedAt) === id || hadText(id, text)
   }
 
   /**
@@ -313,9 +313,9 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     const { vaultId, filepath } = page
     if (this.vault(vaultId)?.type !== 'remote') return false
     const { payload: file } = await this.context.invoke('deviceService', 'entity:read', { filepath: filepath ?? '' })
-    const { formerPlaces } = this.context.$deviceService.vaultDatabases.require(vaultId)
+    const { pathHistory } = this.context.$deviceService.vaultDatabases.require(vaultId)
     if (file.failure) return false
-    const holderId = formerPlaces.holderAt(Date.parse(file.metadata.updatedAt ?? ''))
+    const holderId = pathHistory.holderAt(Date.parse(file.metadata.updatedAt ?? ''))
     return byId ? holderId === byId : isFileOf(page, { text: file.content, holderId }, 'path') !== 'same'
   }
 
@@ -328,7 +328,7 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     const present = new Set(linesOf(page.mdContent))
     if (linesOf(text).every(line => present.has(line))) return
     const { id, vaultId, content: basedOn = '' } = page
-    if (this.context.$deviceService.vaultDatabases.require(vaultId).formerPlaces.knows(updatedAt)) return
+    if (this.context.$deviceService.vaultDatabases.require(vaultId).pathHistory.knows(updatedAt)) return
     const [html = ''] = await this.fileParser.parseBatch(vaultId, [{ ...page, content: text, storedContent: basedOn }])
     // A day has one page.
     if (!page.dailyDoc && isFileOf(page, { text }, 'path') !== 'same') {

@@ -122,13 +122,13 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
   ): Promise<Map<string, Image>> {
     const renamed = new Map<string, Image>()
     if (images.length === 0 || this.vault(vaultId)?.type !== 'remote') return renamed
-    const { formerPlaces } = this.context.$deviceService.vaultDatabases.require(vaultId)
-    await formerPlaces.ready()
+    const { pathHistory } = this.context.$deviceService.vaultDatabases.require(vaultId)
+    await pathHistory.ready()
     const areThere = await Promise.all(images.map(({ filepath }) => this.fileExists(filepath ?? '')))
     const times = new Set(images.map(({ createdAt }) => createdAt))
     const ofTimes = await this.list(vaultId, undefined, ({ createdAt }) => times.has(createdAt))
     for (const [index, { id, filepath, createdAt, entityId }] of images.entries()) {
-      const former = await this.retrieve(vaultId, formerPlaces.holderOf(filepath ?? '') ?? '')
+      const former = await this.retrieve(vaultId, pathHistory.holderOf(filepath ?? '') ?? '')
       const [only, ...others] = ofTimes.filter(image => image.createdAt === createdAt)
       const holder = former ?? (others.length === 0 ? only : null)
       if (!holder?.filepath || holder.filepath === filepath) continue

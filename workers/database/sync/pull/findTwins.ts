@@ -96,13 +96,13 @@ async function listFormerHolders(
   rows: SyncedRecord[],
   paths: ReadonlyMap<string, string>,
 ): Promise<Map<string, Twin[]>> {
-  const { formerPlaces } = context.$deviceService.vaultDatabases.require(vaultId)
-  await formerPlaces.ready()
+  const { pathHistory } = context.$deviceService.vaultDatabases.require(vaultId)
+  await pathHistory.ready()
   const known = rows.flatMap(row => {
-    const byPath = formerPlaces.holderOf(paths.get(row.id) ?? '', readFileIdTime(row.id) ?? 0)
+    const byPath = pathHistory.holderOf(paths.get(row.id) ?? '', readFileIdTime(row.id) ?? 0)
     const times = [row.createdAt, row.updatedAt].map(timeOf)
-    const time = times.find(time => ![undefined, row.id].includes(formerPlaces.holderAt(time))) ?? 0
-    const byTime = formerPlaces.holderAt(time)
+    const time = times.find(time => ![undefined, row.id].includes(pathHistory.holderAt(time))) ?? 0
+    const byTime = pathHistory.holderAt(time)
     return byPath || byTime ? { row, byPath, byTime, time } : []
   })
   if (known.length === 0) return new Map()

@@ -98,10 +98,10 @@ export async function receiveRows(
  * files.
  */
 function noteTimes({ context, vaultId }: Pull, { tableName }: SyncableService, rows: SyncedRecord[]): Set<string> {
-  const { formerPlaces } = context.$deviceService.vaultDatabases.getVaultDatabase(vaultId) ?? {}
-  const isMirrored = ({ id, updatedAt }: SyncedRecord) => formerPlaces?.holderAt(Date.parse(String(updatedAt))) === id
+  const { pathHistory } = context.$deviceService.vaultDatabases.getVaultDatabase(vaultId) ?? {}
+  const isMirrored = ({ id, updatedAt }: SyncedRecord) => pathHistory?.holderAt(Date.parse(String(updatedAt))) === id
   const mirrored = new Set(idsOf(rows.filter(isMirrored)))
-  formerPlaces?.expect(tableName, rows)
+  pathHistory?.expect(tableName, rows)
   return mirrored
 }
 
