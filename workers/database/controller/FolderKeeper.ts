@@ -91,8 +91,7 @@ export class FolderKeeper {
       const reporter = this.createReporter(id, CloudVaultState.IMPORTING_NEW_CHANGES)
       reporter.on('named', onNamed)
       const importer = this.createMDImporter(vault, reporter)
-      await importer.importChanges()
-      if (importer.hasCrossed) this.watcher.compareLater(vault)
+      if (await importer.importChanges()) this.watcher.compareLater(vault)
       this.noteOwnersSoon(id)
     })
   }

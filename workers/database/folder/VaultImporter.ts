@@ -61,13 +61,6 @@ export class VaultImporter {
   private readonly tools: ImportTools
   private readonly copy: boolean
   private readonly inTurn = createTurns()
-  /**
-   * Set when another program and the application changed the same folder at the same time, or when a run failed. The
-   * folder is then compared once more a little later (`WatchEventProcessor`).
-   */
-  hasCrossed = false
-  /** Where a file may be that of another page, which is yet to come from the cloud. */
-  private openPaths = new Set<string>()
 
   constructor(
     private readonly context: WorkerContext,
@@ -124,39 +117,40 @@ export class VaultImporter {
     })
   }
 
-  /** Finds out what other programs did while nobody watched the folder. A folder that is missing changes nothing. */
-  importChanges(): Promise<void> {
+  /**
+   * Finds out what other programs did while nobody watched the folder. A folder that is missing changes nothing. Answers
+   * whether to compare it once more a little later.
+   */
+  importChanges(): Promise<boolean> {
     return this.run(() => this.compareAll())
   }
 
   /**
    * Moves come first, so that new files find the records of their folders. Deletions come last, since a file that seems
-   * to be deleted may only have moved.
+   * to be deleted may only have moved. Answers whether to compare the folder once more a little later: another program and
+   * the application may have changed it at the same time.
    */
-  importWatched(changes: WatchedChanges): Promise<void> {
+  importWatched(changes: WatchedChanges): Promise<boolean> {
     return this.run(async () => {
       const { entries, removed } = changes
       const known = await findStoredFiles(this.context, this.vault.id, pathsOf(entries))
-      this.openPaths = (await giveWay(this.tools, entries, known)).open
+      const { open } = await giveWay(this.tools, entries, known)
       const moves = [...changes.moves, ...(await this.findUnseenMoves(changes))]
       changes = { ...changes, moves }
       const moved = await this.findRealMoves(moves)
       await this.followOwedWrites(moved)
       const mayHaveMoved = removed.length > 0 && this.database.waitingFiles.hasWaiting
-      if (mayHaveMoved) await this.compareAll(this.recognise(entries))
-      else if (!(await this.crossesOwnMoves(changes))) await this.applyWatched(changes)
+      let isCrossed = !mayHaveMoved && (await this.crossesOwnMoves(changes))
+      let isWaiting = false
+      if (mayHaveMoved) isWaiting = await this.compareAll(this.recognise(entries))
+      else if (!isCrossed) isWaiting = await this.applyWatched(changes, open)
       // Asked again, because the person may have moved or saved something in these folders during the import.
-      const isCrossed = await this.followOwedWrites(moved)
-      if (isCrossed || (await this.crossesOwnMoves(changes))) {
-        this.hasCrossed = true
-        await this.compareAll(this.recognise(entries))
-      }
+      isCrossed = (await this.followOwedWrites(moved)) || isCrossed || (await this.crossesOwnMoves(changes))
+      if (isCrossed) await this.compareAll(this.recognise(entries))
       // The host refuses to write at a path from which another program has just removed something, until the database
       // knows of it. Now it does, so these writes can be repeated.
       if (moves.length || removed.length) await settleOwedWrites(this.context, this.vault.id)
-    }).catch((error: unknown) => {
-      this.hasCrossed = true
-      throw error
+      return isCrossed || isWaiting
     })
   }
 
@@ -183,7 +177,11 @@ export class VaultImporter {
     return moves.length > 0 && followOwedWrites(this.database, path => followMoves(path, moves, sep))
   }
 
-  private async applyWatched({ moves, entries: changed, removed }: WatchedChanges): Promise<void> {
+  /** Nothing is deleted while a path is open (`giveWay`). Answers whether some files are to be looked at once more. */
+  private async applyWatched(
+    { moves, entries: changed, removed }: WatchedChanges,
+    open: ReadonlySet<string>,
+  ): Promise<boolean> {
     const { context, vault } = this
     const entries = this.recognise(changed)
     const moved = await this.findRealMoves(moves)
@@ -205,12 +203,13 @@ export class VaultImporter {
     const stored = await findStoredFiles(context, vault.id, pathsOf(found))
     const onlyMoved = new Set(moved.map(([, { filepath }]) => filepath))
     for (const { filepath } of entries) onlyMoved.delete(filepath)
-    const present = await this.withoutEchoes(await withoutLeftFiles(this.tools, found, stored), stored)
+    const left = await withoutLeftFiles(this.tools, found, stored)
+    const { present, isWaiting } = await this.withoutEchoes(left, stored, open)
     await this.importEntries(present, stored, (_page, entry) => onlyMoved.has(entry.filepath))
     // Another program may have deleted "F/a.md" and then renamed "F" to "G": by now the record is at "G/a.md".
     const gone = [...removed, ...removed.map(newPath)]
-    if (gone.length && this.openPaths.size === 0)
-      await deleteRecords(this.tools, await findStoredFiles(context, vault.id, gone))
+    if (gone.length && open.size === 0) await deleteRecords(this.tools, await findStoredFiles(context, vault.id, gone))
+    return isWaiting
   }
 
   /**
@@ -236,17 +235,17 @@ export class VaultImporter {
 
   /**
    * Compares the whole folder with the records. Whether a file has changed is told by its times, except for those in
-   * `changed`, which the watcher has reported.
+   * `changed`, which the watcher has reported. Answers whether some files are to be looked at once more.
    */
-  private async compareAll(changed: FolderEntry[] = []): Promise<void> {
+  private async compareAll(changed: FolderEntry[] = []): Promise<boolean> {
     const { id } = this.vault
     // A folder that was missing and has been made again is empty. Nobody deleted its pages: they will be written into
     // it.
     let look = (await this.tools.loader.isBlank(id)) ? null : await this.lookAtBoth()
-    const { open, hasMoved } = look ? await giveWay(this.tools, look.listed, look.stored) : { open: new Set<string>() }
+    if (!look) return false
+    const { open, hasMoved } = await giveWay(this.tools, look.listed, look.stored)
     if (hasMoved) look = await this.lookAtBoth()
-    if (!look) return
-    this.openPaths = open
+    if (!look) return false
     let { stored } = look
     let entries = await withoutLeftFiles(this.tools, this.recognise(look.listed), stored)
     this.announceToConverters(stored)
@@ -266,23 +265,32 @@ export class VaultImporter {
     const changedPaths = new Set(changed.map(entry => entry.filepath))
     const isUnchanged = (page: StoredPage, entry: FolderEntry) =>
       !changedPaths.has(entry.filepath) && isAsStored(page, entry, lastComparison)
-    await this.importEntries(await this.withoutEchoes(entries, stored), stored, isUnchanged)
-    if (this.openPaths.size > 0) return
+    const { present, isWaiting } = await this.withoutEchoes(entries, stored, open)
+    await this.importEntries(present, stored, isUnchanged)
+    if (open.size > 0) return isWaiting
     await deleteMissing(this.tools, stored, entries)
     await restorePictures(this.tools, entries)
     await this.noteComparison(entries)
+    return isWaiting
   }
 
-  /** Leaves out files that another sync program will probably take away again. They are looked at once more later. */
-  private async withoutEchoes(entries: FolderEntry[], stored: StoredFiles): Promise<FolderEntry[]> {
-    if (this.vault.type !== 'remote') return entries
+  /**
+   * Leaves out files that another sync program will probably take away again, and those that may be of a page which is yet
+   * to come from the cloud (`open`).
+   */
+  private async withoutEchoes(
+    entries: FolderEntry[],
+    stored: StoredFiles,
+    open: ReadonlySet<string>,
+  ): Promise<{ present: FolderEntry[]; isWaiting: boolean }> {
+    if (this.vault.type !== 'remote') return { present: entries, isWaiting: false }
     const { pathHistory, waitingFiles } = this.database
     await pathHistory.ready()
     await this.noteOriginals(entries.filter(({ isFile, filepath }) => isFile && !stored.pages.has(filepath)))
-    const closed = entries.filter(({ filepath }) => !this.openPaths.has(filepath))
+    const closed = entries.filter(({ filepath }) => !open.has(filepath))
     const left = waitingFiles.withoutWaiting(closed, path => stored.pages.has(path) || stored.folders.has(path))
-    this.hasCrossed ||= waitingFiles.hasWaiting
-    return takeBack(this.tools, left, stored)
+    const isWaiting = waitingFiles.hasWaiting
+    return { present: await takeBack(this.tools, left, stored), isWaiting }
   }
 
   /** Many programs give a copy the time of its original, which can be too old to be remembered. */
@@ -435,13 +443,13 @@ export class VaultImporter {
     this.context.emit('toast', 'message', { message })
   }
 
-  private run(work: () => Promise<void>): Promise<void> {
+  private run<Result>(work: () => Promise<Result>): Promise<Result> {
     return this.inTurn(async () => {
       const { reporter } = this
       reporter.start()
       try {
         await this.database.pathHistory.ready()
-        await work()
+        return await work()
       } catch (error) {
         reporter.cutShort()
         this.tell('Not all files could be imported.')

@@ -7,7 +7,7 @@ import { reportUnlessClosed } from '../layer/errors'
 import { applyFolderSettings } from './applyFolderSettings'
 import { ImportProgress } from './ImportProgress'
 import { refreshImages } from './refreshImages'
-import { VaultImporter } from './VaultImporter'
+import { VaultImporter, type WatchedChanges } from './VaultImporter'
 
 /** Milliseconds. By then the file writes have been repeated that the host refused while others moved things. */
 const UNTIL_AT_REST = 12_000
@@ -46,14 +46,11 @@ export class WatchEventProcessor {
 
     const moves = events.filter(event => event.event === 'rename')
     const changes = events.filter(isPathEvent)
-    try {
-      if (moves.length || changes.length) await this.applyFiles(vaultId, importer, moves, changes)
-      const vaultEvent = events.findLast(event => event.entity === 'vault')?.event
-      if (vaultEvent === 'delete') this.folders.reportAway(vaultId, true)
-      if (vaultEvent === 'add' && (await this.folders.catchUp(vault))) await importer.importChanges()
-    } finally {
-      if (importer.hasCrossed) this.compareLater(vault)
-    }
+    if (moves.length || changes.length) await this.applyFiles(vault, importer, moves, changes)
+    const vaultEvent = events.findLast(event => event.entity === 'vault')?.event
+    if (vaultEvent === 'delete') this.folders.reportAway(vaultId, true)
+    const isBack = vaultEvent === 'add' && (await this.folders.catchUp(vault))
+    if (isBack && (await importer.importChanges())) this.compareLater(vault)
   }
 
   /**
@@ -69,19 +66,26 @@ export class WatchEventProcessor {
   }
 
   private async applyFiles(
-    vaultId: string,
+    vault: Vault,
     importer: VaultImporter,
     moves: RenameEvent[],
     changes: PathEvent[],
   ): Promise<void> {
     const files = changes.filter(({ entity }) => entity !== 'config')
-    await importer.importWatched({
+    const watched: WatchedChanges = {
       moves: moves.map(({ data }) => [data.from.filepath, data.to]),
       entries: files.filter(({ event }) => event !== 'delete').map(({ data }) => data),
       removed: files.filter(({ event }) => event === 'delete').map(({ path }) => path),
-    })
-    await applyFolderSettings(this.context, vaultId, changes)
-    await refreshImages(this.context, vaultId, changes)
+    }
+    // Also when it fails.
+    let isUnsettled = true
+    try {
+      isUnsettled = await importer.importWatched(watched)
+    } finally {
+      if (isUnsettled) this.compareLater(vault)
+    }
+    await applyFolderSettings(this.context, vault.id, changes)
+    await refreshImages(this.context, vault.id, changes)
   }
 }
 
