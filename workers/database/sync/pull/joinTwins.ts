@@ -1,6 +1,8 @@
 import { partition, pick, sortBy } from 'lodash-es'
 import { joinContent } from '@/shared/pageHtml/merge/joinContent'
+import { withTasksOf } from '@/shared/pageHtml/merge/joinDays'
 import { sharingOfJoined } from '@/shared/publication'
+import { TOLD_TO_ALL } from '@/shared/records'
 import { isNumberedName } from '@/shared/vaultFolder'
 import { byBirth } from '../../base/byBirth'
 import { bodyOf, idsOf, isSame, timeOf } from '../../base/Fields'
@@ -9,8 +11,6 @@ import { isInCloud } from '../protocol/cloudStates'
 import type { SyncedRecord } from '../services/SyncableService'
 import { readHeld, unchanged, type Arrival, type Pull } from './Arrival'
 import type { Twin, Twins } from './findTwins'
-import { withTasksOf } from '@/shared/pageHtml/merge/joinDays'
-import { TOLD_TO_ALL } from '@/shared/records'
 import { storeArrivals } from './storeArrivals'
 
 /** The window did not make this change, and would go on looking for the contents in the folder that has gone. */
