@@ -2,6 +2,7 @@ import type { FolderEntry } from '@/shared/vaultFolder'
 import { idsOf } from '../base/Fields'
 import { lengthOf, linesOf } from '../base/isAlike'
 import type { ImportTools } from './ImportTools'
+import { LineOwners } from './LineOwners'
 import { readPages } from './readPages'
 import type { StoredPage } from './StoredFiles'
 
@@ -21,14 +22,10 @@ export async function pairAlike(
   if (pages.length === 0 || files.length === 0) return new Map()
   const { Documents } = tools.context.$deviceService
   const missing = await Documents.listByIds(tools.vault.id, idsOf(pages))
-  const owners = new Map<string, string | null>()
-  for (const { id, mdContent } of missing) {
-    for (const line of new Set(linesOf(mdContent))) owners.set(line, owners.has(line) ? null : id)
-  }
+  const owners = new LineOwners()
+  for (const { id, mdContent } of missing) owners.add(id, linesOf(mdContent))
   for await (const others of Documents.listPaginated(tools.vault.id)) {
-    for (const { id, mdContent } of others) {
-      for (const line of linesOf(mdContent)) if (owners.get(line) !== id && owners.has(line)) owners.set(line, null)
-    }
+    for (const { id, mdContent } of others) owners.addOther(id, linesOf(mdContent))
   }
 
   const read = await readPages(
@@ -39,12 +36,7 @@ export async function pairAlike(
   const lengths = new Map(missing.map(({ id, mdContent }) => [id, lengthOf(new Set(linesOf(mdContent)))]))
   const matches = read.flatMap(({ page: { entry }, file }) => {
     const lines = new Set(linesOf(file.content))
-    const shared = new Map<string, number>()
-    for (const line of lines) {
-      const id = owners.get(line)
-      if (id) shared.set(id, (shared.get(id) ?? 0) + line.length)
-    }
-    return [...shared].map(([id, length]) => ({
+    return [...owners.measure(lines)].map(([id, length]) => ({
       id,
       entry,
       share: file.content === texts.get(id) ? 1 : (2 * length) / (lengthOf(lines) + lengths.get(id)!),

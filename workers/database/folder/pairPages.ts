@@ -7,6 +7,7 @@ import { lengthOf, linesOf } from '../base/isAlike'
 import type { KnownOwners } from './fileOwners'
 import { listNamed, type FreeFiles } from './freeFiles'
 import type { ImportTools } from './ImportTools'
+import { LineOwners } from './LineOwners'
 import { readPages, type ReadPage } from './readPages'
 import { readFormerTexts } from './readFormerTexts'
 
@@ -88,33 +89,23 @@ function textOf({ mdContent, content }: StoredDocument): string {
   return mdContent ?? content ?? ''
 }
 
-/** Which page has each line, or had it. Null for those of several. */
+/** Which page has each line, or had it. */
 async function readLines(
   { context, vault }: ImportTools,
   pages: StoredDocument[],
   waiting: StoredDocument[],
-): Promise<Map<string, string | null>> {
-  const owners = new Map<string, string | null>()
-  const add = (id: string, text: string) => {
-    for (const line of wordsByLine(text)) owners.set(line, (owners.get(line) ?? id) === id ? id : null)
-  }
-  for (const page of pages) add(page.id, textOf(page))
+): Promise<LineOwners> {
+  const owners = new LineOwners()
+  for (const page of pages) owners.add(page.id, wordsByLine(textOf(page)))
   for (const group of chunk(idsOf(waiting), AT_ONCE))
-    for (const [id, texts] of await readFormerTexts(context, vault.id, group)) for (const text of texts) add(id, text)
+    for (const [id, texts] of await readFormerTexts(context, vault.id, group))
+      for (const text of texts) owners.add(id, wordsByLine(text))
   return owners
 }
 
-function findOwner(
-  text: string,
-  owners: ReadonlyMap<string, string | null>,
-): { id: string; share: number } | undefined {
-  const lines = wordsByLine(text).filter(line => owners.get(line) !== null)
-  const shared = new Map<string, number>()
-  for (const line of lines) {
-    const id = owners.get(line)
-    if (id) shared.set(id, (shared.get(id) ?? 0) + line.length)
-  }
-  const [id, length] = maxBy([...shared], ([, length]) => length) ?? ['', 0]
+function findOwner(text: string, owners: LineOwners): { id: string; share: number } | undefined {
+  const lines = wordsByLine(text).filter(line => !owners.areOfSeveral(line))
+  const [id, length] = maxBy([...owners.measure(lines)], ([, length]) => length) ?? ['', 0]
   const share = length / lengthOf(lines)
   return share > LEAST_SHARED ? { id, share } : undefined
 }
