@@ -68,7 +68,7 @@ test.each([
   },
   {
     world: 'somebody gives the free name of a renamed page to a new one',
-    pair: [made('Spring', '<p>Sow the beans today</p>'), found('May', '<p>Sow beans</p>')],
+    pair: [made('Spring', '<p>Sow the beans today</p><p></p>'), found('May', '<p>Sow beans</p><p></p>')],
     met: 'formerPath',
     isSame: false,
   },

@@ -47,7 +47,7 @@ function beganAsOne(one: CommonFields, other: CommonFields, time: number): boole
   const copy = maxBy([one, other], ({ id }) => readFileIdTime(id) ?? 0)!
   if (readFileIdTime(copy.id) === null || timeOf(copy.createdAt) > time) return false
   const isBlank = [one, other].some(record => linesOf(textOf(record)).length === 0)
-  return isBlank || isSame(fieldOf(one, 'title'), fieldOf(other, 'title')) || sharesLine(one, other, hasWords)
+  return isBlank || isSame(fieldOf(one, 'title'), fieldOf(other, 'title')) || sharesLine(one, other)
 }
 
 /**
@@ -55,7 +55,7 @@ function beganAsOne(one: CommonFields, other: CommonFields, time: number): boole
  * time.
  */
 function hasSameFile(...pages: [CommonFields, CommonFields]): boolean {
-  const [lines, others] = pages.map(page => linesOf(textOf(page)).filter(hasWords)) as [string[], string[]]
+  const [lines, others] = pages.map(linesWithWords) as [string[], string[]]
   return lines.length > 0 && isSame(lines, others) && isSame(pages[0].updatedAt, pages[1].updatedAt)
 }
 
@@ -111,15 +111,15 @@ export function isFileOf(
   return areStrange(text, mdContent) ? 'unknown' : 'same'
 }
 
-function sharesLine(one: CommonFields, other: CommonFields, counts = (_line: string) => true): boolean {
-  const [lines, others] = [one, other].map(record => linesOf(textOf(record)).filter(counts)) as [string[], string[]]
+function sharesLine(one: CommonFields, other: CommonFields): boolean {
+  const [lines, others] = [linesWithWords(one), linesWithWords(other)]
   const known = new Set(others)
   return lines.length + others.length === 0 || lines.some(line => known.has(line))
 }
 
 /** Many lists and pages end with an empty line. */
-function hasWords(line: string): boolean {
-  return /<im/.test(line) || line.replace(/<[^<>]*>/g, '').trim() !== ''
+function linesWithWords(record: CommonFields): string[] {
+  return linesOf(textOf(record)).filter(line => /<im/.test(line) || line.replace(/<[^<>]*>/g, '').trim() !== '')
 }
 
 function textOf(record: CommonFields): string {

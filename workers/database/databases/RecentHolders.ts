@@ -1,11 +1,10 @@
 import { remove } from 'lodash-es'
 import { idsOf } from '../base/Fields'
+import { UNTIL_KNOWN } from '../base/sameRecord'
 import type { Database } from '../layer/Database'
 import { reportUnlessClosed } from '../layer/errors'
 import { FOLDER_STATE } from './vaultSchema'
 
-/** Milliseconds. */
-const REMEMBERED = 3600_000
 /** Milliseconds. */
 const NOTED_AFTER = 300
 /** Notes. A part that has more is written no more, and the next one begins. */
@@ -85,7 +84,7 @@ export class RecentHolders {
     forgetOld(this.known.times)
     const { part } = this
     const began = beginningOf(part.id)
-    const oldParts = remove(this.storedParts, id => beginningOf(id) < began - 2 * REMEMBERED)
+    const oldParts = remove(this.storedParts, id => beginningOf(id) < began - 2 * UNTIL_KNOWN)
     if (!this.storedParts.includes(part.id)) this.storedParts.push(part.id)
     if (part.places.size + part.times.size > LARGEST_PART || isOld(began)) this.part = beginPart()
     await this.database.write([FOLDER_STATE], {}, async transaction => {
@@ -97,7 +96,7 @@ export class RecentHolders {
 }
 
 export function isOld(time: number): boolean {
-  return time < Date.now() - REMEMBERED
+  return time < Date.now() - UNTIL_KNOWN
 }
 
 function beginPart(): Part {
