@@ -8,7 +8,18 @@ import { RandomPeople } from './RandomPeople'
 
 /** `VELNOR_SYNC_FAULTS=500` for the long run. */
 const faults = Number(process.env['VELNOR_SYNC_FAULTS'] ?? 20)
-const shared = ['id', 'title', 'content', 'projectId', 'pinned', 'dailyDoc', 'name', 'parentId', 'entityId']
+const shared = [
+  'id',
+  'title',
+  'content',
+  'projectId',
+  'pinned',
+  'dailyDoc',
+  'name',
+  'parentId',
+  'entityId',
+  'fileNumber',
+]
 
 async function readVault(device: Device) {
   const tables = await Promise.all(['documents', 'projects', 'images', 'versions'].map(table => device.list(table)))

@@ -1,5 +1,6 @@
 import { groupBy, sortBy } from 'lodash-es'
 import { diffLists } from '../../diffLists'
+import { stringHash } from '../../stringHash'
 import { alignBlocks, isSameTask } from './alignBlocks'
 import {
   htmlOf,
@@ -36,6 +37,8 @@ interface Block {
 export interface Beginnings {
   /** Texts that both pages may have begun with: the day's template, and what the cloud had of one of them. */
   known?: readonly string[]
+  /** What the cloud has had of the other page (`digestLines`). Another device may have joined it as it was by then. */
+  formerLines?: readonly number[]
   /** One page was read from its file, perhaps in the middle of a line. Another program mirrors the folder. */
   areMirrored?: boolean
 }
@@ -44,10 +47,26 @@ export interface Beginnings {
  * The text of a day with that of another page of the day. What both say, such as the template with which they began,
  * stands there once, whichever of them has ticked it. What only one says stays at its place, ours before theirs.
  */
-export function joinDays(content: string, other: string, { known = [], areMirrored = false }: Beginnings = {}): string {
-  const begun = new Set(known.flatMap(text => unfold(readElements(text)).map(({ node }) => sayingOf(lineOf(node)))))
-  const isBeginning = (line: PageNode) => areMirrored || begun.has(sayingOf(line))
+export function joinDays(
+  content: string,
+  other: string,
+  { known = [], formerLines = [], areMirrored = false }: Beginnings = {},
+): string {
+  const begun = new Set(known.flatMap(listSayings))
+  const present = new Set(listSayings(other))
+  const former = new Set(formerLines)
+  const isFormer = (saying: string) => former.has(stringHash(saying)) && !present.has(saying)
+  const isBeginning = (line: PageNode) => areMirrored || begun.has(sayingOf(line)) || isFormer(sayingOf(line))
   return joinSides(readElements(content), readElements(other), isBeginning).map(htmlOf).join('')
+}
+
+/** Of what each line says. */
+export function digestLines(html: string): number[] {
+  return listSayings(html).map(saying => stringHash(saying))
+}
+
+function listSayings(html: string): string[] {
+  return unfold(readElements(html)).map(({ node }) => sayingOf(lineOf(node)))
 }
 
 /** The same when the page of the day holds the other already, as that was before its last changes. */

@@ -58,6 +58,7 @@ export async function makeRoom(
   for (;;) {
     const next = waiting.sort((a, b) => byBirth(a.page, b.page)).shift()
     if (!next) break
+    const wantedPath = wantedPathOf(next.page)
     for (const path of namesOf(next.page) ?? []) {
       if (!holders.has(path)) await readHolders([path])
       const holder = holders.get(path)
@@ -66,7 +67,9 @@ export async function makeRoom(
       if (holder?.stored && !isItself && comingIds.has(holder.stored.id)) continue
       const isReplaced =
         holder?.stored && (await Documents.isReplaced(holder.stored as unknown as StoredDocument, next.page.id))
-      if (holder && !isReplaced && (holder.isThere || byBirth(holder.page, next.page) < 0)) continue
+      // For its other names nobody has to leave. Else each page would push on the next one, on every device.
+      const isLeft = holder && path === wantedPath && byBirth(holder.page, next.page) > 0
+      if (holder && !isItself && !isReplaced && (holder.isThere || !isLeft)) continue
       holders.set(path, { ...next, isThere: isReplaced })
       if (next.stored) moves.push({ id: next.stored.id, from: pathOf(next.stored), to: path })
       if (holder && !isItself) waiting.push(holder)

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { digestLines } from '@/shared/pageHtml/merge/joinDays'
 import type { Arrival } from './Arrival'
 import { mergeDailyDocs } from './mergeDailyDocs'
 
@@ -25,6 +26,13 @@ test.each([
     other: page('2', 'call aunt Ada'),
     known: { state: { table: 'documents', key: '2', revision: 7 }, cloudRow: page('2', 'call Ada') },
     lines: ['Run', 'call aunt Ada'],
+  },
+  {
+    name: 'another device has joined one as the cloud had it, and somebody has written on since',
+    joined: page('1', 'Run', 'call Ada'),
+    other: page('2', 'call Ada today'),
+    known: { state: { table: 'documents', key: '2', revision: 7, formerLines: digestLines('<p>call Ada</p>') } },
+    lines: ['Run', 'call Ada today'],
   },
 ])('a line that two pages of a day share stands there once when $name', ({ joined, other, known, lines }) => {
   const arrivals = [arrival(joined, { read: null, stored: null }), arrival(other, known)]

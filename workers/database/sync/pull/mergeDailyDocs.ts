@@ -45,7 +45,8 @@ export function mergeDailyDocs(arrivals: Arrival[], template = ''): void {
     )
     for (const other of others) {
       const areMirrored = [survivor, other].some(({ id, isMirrored }) => isMirrored || readFileIdTime(id) !== null)
-      content = append(content, other, { known: [template], areMirrored })
+      const { formerLines } = other.state
+      content = append(content, other, { known: [template], formerLines, areMirrored })
       properties = joinValues(null, properties, other.record?.['properties'])
       yamlHeader = addHeader(yamlHeader, other.record?.['yamlHeader'])
       other.record = null
