@@ -3,13 +3,15 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { formatInstanceDate } from '@/shared/dates'
 import { namePlaceholder } from '@/shared/pageHtml/namePlaceholders'
 import { ChangeType, type CalendarEvent, type ChangeRecord, type Integration, type Task } from '@/shared/records'
-import { NotificationManager } from './NotificationManager'
+import { type DueReminder, NotificationManager } from './NotificationManager'
 import type { Remindable } from './VaultReminders'
 
 const DAY = 86_400_000
 const vaultId = 'vault'
 let rung: string[]
 let manager: NotificationManager
+
+const ring = ({ id, body }: DueReminder) => rung.push(`${format(Date.now(), 'MMM d HH:mm')} ${id}: ${body}`)
 
 /** Days count from the first of January, a Monday. */
 const at = (day: number, hour = 9) => ({ date: null, dateTime: new Date(2029, 0, day, hour), timeZone: null })
@@ -34,7 +36,7 @@ beforeEach(() => {
   // A fixed zone: to look for another one in every minute of forty days would take long.
   vi.stubEnv('TZ', new Intl.DateTimeFormat().resolvedOptions().timeZone)
   rung = []
-  manager = new NotificationManager(({ id, body }) => rung.push(`${format(Date.now(), 'MMM d HH:mm')} ${id}: ${body}`))
+  manager = new NotificationManager(ring)
   manager.initialize(vaultId, [], [])
 })
 afterEach(() => void vi.useRealTimers())
@@ -102,6 +104,38 @@ test('a task whose reminder would be past rings once, at its hour', () => {
   update(task('oven', { start: soon, text: 'checked the oven' }))
   vi.advanceTimersByTime(DAY)
   expect(rung).toEqual(['Jan 1 00:02 oven: Due now'])
+})
+
+test.each([
+  { when: 'before its hour', minute: 1.5, rings: ['Jan 1 00:02 oven: Due now'] },
+  { when: 'just after its hour', minute: 4, rings: ['Jan 1 00:04 oven: Was due at 12:02 AM'] },
+  { when: 'long after its hour', minute: 8, rings: [] },
+])('a task whose reminder would be past rings once, also if the next start is $when', ({ minute, rings }) => {
+  const inMinutes = (minutes: number) => ({ date: null, dateTime: new Date(2029, 0, 1, 0, minutes), timeZone: null })
+  const [oven, hasRung] = [task('oven', { start: inMinutes(2) }), task('has rung', { start: inMinutes(11) })]
+  const restart = (now: number) => {
+    const memory = JSON.parse(JSON.stringify(manager.memory)) as typeof manager.memory
+    // This also sets the clock back.
+    vi.clearAllTimers()
+    vi.setSystemTime(now)
+    manager = new NotificationManager(ring, memory)
+    manager.scheduleEvents([oven, hasRung, task('from before', { start: inMinutes(9) })])
+    manager.initialize(vaultId, [], [])
+    manager.complete(vaultId, 'task')
+  }
+  manager.complete(vaultId, 'task')
+  manager.scheduleEvents([hasRung])
+  update(oven)
+  vi.advanceTimersByTime(70_000)
+  expect(rung.splice(0)).toEqual(['Jan 1 00:01 has rung: Due in 10 minutes'])
+
+  restart(new Date(2029, 0, 1).getTime() + minute * 60_000)
+  remove(hasRung)
+  update({ ...hasRung, page: 'b' })
+  vi.advanceTimersByTime(60_000)
+  restart(Date.now())
+  vi.advanceTimersByTime(DAY)
+  expect(rung).toEqual(rings)
 })
 
 test('a task that is cut and pasted minutes later rings once', () => {

@@ -5,7 +5,7 @@ import { ChangeType, type CalendarEvent, type ChangeRecord, type Integration, ty
 import type { Reminded } from '../../bridge/HostEvents'
 import { followTimeZone } from '../followTimeZone'
 import { scopedLogger } from '../log/scopedLogger'
-import { isTask, VaultReminders, type Job, type Remindable } from './VaultReminders'
+import { isTask, VaultReminders, type Job, type Remindable, type RingMemory } from './VaultReminders'
 
 const log = scopedLogger('reminders')
 
@@ -41,8 +41,22 @@ export class NotificationManager {
   private wakeAt = Infinity
   private timeout: NodeJS.Timeout | undefined
 
-  constructor(private readonly ring: (reminder: DueReminder) => void) {
+  /** `formerMemory` is what the last run has left, by vault. */
+  constructor(
+    private readonly ring: (reminder: DueReminder) => void,
+    private readonly formerMemory: Record<string, RingMemory> = {},
+  ) {
     this.look()
+  }
+
+  /** What the next run has to know, by vault. Until all tasks of a vault are known, that is what the last one has left. */
+  get memory(): Record<string, RingMemory> {
+    const known = [...this.vaults].filter(([, { complete }]) => complete.has('task'))
+    const after = Date.now() - GRACE
+    return {
+      ...this.formerMemory,
+      ...Object.fromEntries(known.map(([vaultId, { reminders }]) => [vaultId, reminders.memory(after)])),
+    }
   }
 
   initialize(vaultId: string, localConfig: LocalConfig[], integrations: Integration[]): void {
@@ -96,6 +110,7 @@ export class NotificationManager {
 
   removeVault(vaultId: string): void {
     this.vaults.delete(vaultId)
+    delete this.formerMemory[vaultId]
   }
 
   /** Rings what is due. */
@@ -115,7 +130,13 @@ export class NotificationManager {
   }
 
   private vault(vaultId: string): Vault {
-    const vault = this.vaults.get(vaultId) ?? { reminders: new VaultReminders(), complete: new Set(), jobs: new Map() }
+    const known = this.vaults.get(vaultId)
+    if (known) return known
+    const vault = {
+      reminders: new VaultReminders(this.formerMemory[vaultId]),
+      complete: new Set<Reminded['kind']>(),
+      jobs: new Map<string, Job[]>(),
+    }
     this.vaults.set(vaultId, vault)
     return vault
   }

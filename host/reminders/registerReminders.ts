@@ -1,13 +1,28 @@
+import { join } from 'node:path'
 import { debounce } from 'lodash-es'
 import type { Reminded } from '../../bridge/HostEvents'
 import type { Host } from '../Host'
 import { inMainWindow } from '../menus/menuActions'
+import { JsonFile } from '../settings/JsonFile'
 import { type DueReminder, NotificationManager } from './NotificationManager'
+import type { RingMemory } from './VaultReminders'
 
 export function registerReminders(host: Host): void {
   const { requests, shell } = host
   const toNotification = ({ title, body, ...about }: DueReminder) => ({ title, body, stays: true, about })
-  const manager = new NotificationManager(reminder => shell.notify(toNotification(reminder)))
+  const file = new JsonFile(join(host.profile, 'reminders.json'))
+  const manager = new NotificationManager(
+    reminder => {
+      remember()
+      shell.notify(toNotification(reminder))
+    },
+    { ...(file.read() as Record<string, RingMemory> | null) },
+  )
+  const remember = debounce(() => file.write(manager.memory), 100, { maxWait: 1000 })
+  host.beforeQuit(() => {
+    remember.flush()
+    return file.written()
+  })
   /** What was taken from the screen. It comes back with its task, as when a line is cut and pasted on another page. */
   const taken = new Map<string, Reminded>()
   // Most lines that move to another page are gone for a moment only.
@@ -31,10 +46,12 @@ export function registerReminders(host: Host): void {
   requests.register('notification:schedule', records => manager.scheduleEvents(records))
   requests.register('notification:complete', ({ vaultId, kind }) => {
     manager.complete(vaultId, kind)
+    remember()
     review()
   })
   requests.register('notification:updateEvent', ({ vaultId, change }) => {
     manager.updateEvent(vaultId, change)
+    remember()
     review()
   })
   requests.register('notification:updateIntegration', ({ vaultId, change }) =>
