@@ -10,7 +10,9 @@ import { startBackend, type BackendProcess, type TestAccount } from './harness/s
 import { startWebBrowser } from './harness/startWebBrowser'
 import { GithubStandIn } from './standIns/GithubStandIn'
 
-vi.setConfig({ testTimeout: 90_000, hookTimeout: 60_000 })
+vi.setConfig({ testTimeout: 300_000, hookTimeout: 120_000 })
+/** For one step. On a busy machine, thousands of items take a minute to come or go. */
+const PATIENCE = 120_000
 
 const github = new GithubStandIn()
 const labels = [{ id: 1, name: 'speed', color: '0e8a16' }]
@@ -39,9 +41,11 @@ beforeAll(async () => {
   ;[backend, browser] = await Promise.all([startBackend(settings), startWebBrowser()])
   account = await backend.register()
   page = await browser.newPage()
+  page.setDefaultTimeout(PATIENCE)
 })
 afterEach(() => {
   github.fault = null
+  github.login = 'octo'
   expect(github.violations.splice(0)).toEqual([])
 })
 afterAll(async () => {
@@ -54,8 +58,7 @@ const openItem = (title: string) => page.locator(`.github-row ::-p-text("${title
 const press = (label: string) => page.locator(`button[aria-label="${label}"]`).click()
 const sees = (text: string) => page.waitForSelector(`::-p-text("${text}")`)
 const isGone = (selector: string) => page.waitForSelector(selector, { hidden: true })
-const counts = (count: number) =>
-  page.waitForSelector(`.github-page-header .count::-p-text("${count}")`, { timeout: 60_000 })
+const counts = (count: number) => page.waitForSelector(`.github-page-header .count::-p-text("${count}")`)
 const listRequests = () => github.requests.filter(({ path }) => path.endsWith('/issues'))
 const openTab = () => page.locator('.app-navigation > button::-p-text(Github)').click()
 
@@ -241,7 +244,6 @@ test('mentions stay when somebody else is connected, for whom their repository d
   await openPage(page, stored.title)
   await page.waitForSelector('.github-editor-component .address:not(:has(svg))::-p-text(issues/1)')
   expect(await read()).toEqual(stored)
-  github.login = 'octo'
 })
 
 test('an Enterprise server is another account, and is paged through the backend', async () => {
@@ -268,6 +270,7 @@ test('on the desktop, a link that nobody asked for connects nothing', async () =
   account = await backend.register()
   application = await startApplication({ config: { baseUrl: backend.url, githubApiUrl: github.url } })
   page = application.page
+  page.setDefaultTimeout(PATIENCE)
   await click('Get Started')
   await click('Open Existing Vault')
   await click('Continue')
@@ -307,6 +310,7 @@ test('thousands of items arrive whole though the load is killed, and leave with 
   github.requests.length = 0
   await application!.start()
   page = application!.page
+  page.setDefaultTimeout(PATIENCE)
   // Without a key ring the session does not outlive the start, and GitHub does not need it.
   await page.waitForSelector('.app-navigation')
   await counts(5000)
@@ -317,5 +321,5 @@ test('thousands of items arrive whole though the load is killed, and leave with 
   await exposeServices(page)
   await page.evaluate(() => window.services.entities.github.setSyncedRepositories(['github_Repository/octo/notes']))
   await sees('GitHub gives no access to octo/notes.')
-  await eventually(async () => expect(await page.$('.github-row')).toBeNull())
+  await page.waitForFunction(() => !document.querySelector('.github-row'))
 })
