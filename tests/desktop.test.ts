@@ -98,7 +98,7 @@ async function openWindow(display: XDisplay): Promise<number> {
   return window
 }
 
-describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 60_000 }, () => {
+describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 180_000 }, () => {
   let desktop: TestDesktop
   let application: Application
   let capture: Page
@@ -111,9 +111,6 @@ describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 60_000 }, () 
       files: { 'Errands.md': 'Nothing yet\n', 'Plans.md': 'Nothing yet\n' },
     })
     await openFirstVault(application.page)
-    const target = await application.page.browser().waitForTarget(each => each.url().endsWith('/quick-capture/'))
-    capture = await target.asPage()
-    await capture.waitForSelector('.ProseMirror')
 
     otherProfile = await mkdtemp(join(tmpdir(), 'velnor-other-'))
     const page = `--app=data:text/html,<title>${OTHER}</title>`
@@ -126,7 +123,10 @@ describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 60_000 }, () 
       page,
     )
     await expectFocus(OTHER)
-  })
+    await showCapture()
+    await desktop.xdotool('key', 'Escape')
+    await expectFocus(OTHER)
+  }, 180_000)
   afterAll(async () => {
     await application.remove()
     desktop.end()
@@ -137,10 +137,20 @@ describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 60_000 }, () 
     await eventually(async () => expect(await desktop.focused()).toBe(title))
   }
 
+  /** On a busy machine its keys are bound half a minute after the start, and the window is made only when it is wanted. */
+  async function showCapture(): Promise<void> {
+    const press = async () => {
+      await desktop.xdotool('key', 'ctrl+shift+space')
+      await expectFocus('Quick Capture')
+    }
+    await vi.waitFor(press, { timeout: 90_000 })
+    const target = await application.page.browser().waitForTarget(each => each.url().endsWith('/quick-capture/'))
+    capture = await target.asPage()
+  }
+
   async function openCapture(): Promise<void> {
-    await capture.waitForSelector('[contenteditable="true"]')
-    await desktop.xdotool('key', 'ctrl+shift+space')
-    await expectFocus('Quick Capture')
+    if (!capture.isClosed()) await capture.waitForSelector('[contenteditable="true"]')
+    await showCapture()
     await capture.waitForFunction(() => document.hasFocus() && document.activeElement?.matches('.ProseMirror'), {
       polling: 20,
     })
@@ -189,14 +199,10 @@ describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 60_000 }, () 
     await desktop.xdotool('key', 'ctrl+1', 'type', '[] call Ann')
     await desktop.xdotool('key', 'alt+F4')
     await expectFocus(OTHER)
-    const former = capture.target()
-    const target = await application.page
-      .browser()
-      .waitForTarget(each => each !== former && each.url().endsWith('/quick-capture/'))
-    capture = await target.asPage()
-    await capture.waitForSelector('.task-item-content ::-p-text(call Ann)')
+    await eventually(() => expect(capture.isClosed()).toBe(true))
 
     await openCapture()
+    await capture.waitForSelector('.task-item-content ::-p-text(call Ann)')
     await captureText(' back')
     await eventually(async () => expect(await readToday()).toContain('- [ ] call Ann back'))
   })
