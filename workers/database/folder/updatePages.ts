@@ -17,6 +17,7 @@ const ATTEMPTS = 4
  */
 export async function updatePages(tools: ImportTools, pages: PageFile[]): Promise<void> {
   const { pace } = tools.context.$deviceService.Documents.files
+  for (const { id } of pages) pace.renew(`${tools.vault.id}/${id}`)
   // Both texts are joined when the page is written.
   let waiting = pages.filter(({ id }) => !pace.isWaiting(`${tools.vault.id}/${id}`))
   for (let attempt = 1; attempt <= ATTEMPTS && waiting.length > 0; attempt++) {

@@ -39,3 +39,16 @@ test('it is written at once when the page is closed or nobody writes here any mo
   expect(await count(pace => pace.leave('page'))).toBe(1)
   expect(await count(pace => pace.setFree(true))).toBe(1)
 })
+
+test('while another program brings the file of what is written elsewhere, it is not written here', async () => {
+  const pace = new WritePace()
+  const write = vi.fn()
+  for (let second = 0; second < 180; second++) {
+    pace.holds('vault/page', write, true)
+    if (second % 9 === 8) pace.renew('vault/page')
+    await vi.advanceTimersByTimeAsync(1000)
+  }
+  expect(write).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(write).toHaveBeenCalledOnce()
+})

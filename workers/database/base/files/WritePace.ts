@@ -11,6 +11,7 @@ const LONGEST_OF_OTHERS = 60_000
 
 interface Waiting {
   since: number
+  isFromOthers: boolean
   timer: ReturnType<typeof setTimeout>
   write: () => void
   /** Those who wait for the file. */
@@ -40,8 +41,17 @@ export class WritePace {
     const since = former?.since ?? now
     const [quiet, longest] = isFromOthers ? [QUIET_OF_OTHERS, LONGEST_OF_OTHERS] : [QUIET, LONGEST_WAIT]
     const timer = setTimeout(() => this.release(key), Math.min(quiet, since + longest - now))
-    this.waiting.set(key, { since, timer, write, listeners: former?.listeners ?? [] })
+    this.waiting.set(key, { since, isFromOthers, timer, write, listeners: former?.listeners ?? [] })
     return true
+  }
+
+  /** Another program has brought the file of what somebody writes on another device, and will do so again. */
+  renew(key: string): void {
+    const waiting = this.waiting.get(key)
+    if (!waiting?.isFromOthers) return
+    clearTimeout(waiting.timer)
+    waiting.since = Date.now()
+    waiting.timer = setTimeout(() => this.release(key), QUIET_OF_OTHERS)
   }
 
   isWaiting(key: string): boolean {
