@@ -10,7 +10,11 @@ export const unbundled = ['trash']
 export async function buildHost(folder) {
   await Promise.all([
     build({
-      entryPoints: { main: `${root}/host/main.ts`, 'velnor-assistant': `${root}/host/assistant/main.ts` },
+      entryPoints: {
+        main: `${root}/host/main.ts`,
+        'velnor-assistant': `${root}/host/assistant/main.ts`,
+        'velnor-keys': `${root}/host/shell/native/x11/keyKeeper.ts`,
+      },
       outdir: `${folder}/host`,
       outExtension: { '.js': '.mjs' },
       alias,

@@ -46,9 +46,7 @@ export function linuxDesktop(icon: string, shownNotifications: JsonFile): Native
           const { closeForeignWindows } = await import('./x11/closeForeignWindows')
           closeForeignWindows(await foreign.get(), browser, mayOpen)
         },
-    holdKeys: isWayland
-      ? undefined
-      : async browser => (await import('./x11/holdKeys')).holdKeys(await connect(), browser),
+    holdKeys: isWayland ? undefined : async browser => (await import('./x11/startKeyKeeper')).startKeyKeeper(browser),
     coverWindow: isWayland
       ? undefined
       : async (browser, color) => (await import('./x11/coverWindow')).coverWindow(await connect(), browser, color),
