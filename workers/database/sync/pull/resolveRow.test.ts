@@ -70,6 +70,20 @@ test.each([
     joined: page('one', 'two four', 'three five'),
   },
   {
+    name: 'a page was deleted and kept, and both devices have written on in a line that its last known row lacks',
+    held: {
+      cloudRow: { ...page('one'), updatedAt: '2026-03-01T09:00:00.000Z' },
+      state: { ...state, revision: null },
+      edit: {
+        ...{ type: ChangeType.UPDATE, key: 'page', fields: ['content'] },
+        base: { ...page('one', 'two'), updatedAt: '2026-03-01T09:01:00.000Z' },
+      },
+    },
+    stored: page('one', 'two three'),
+    row: page('one', 'two four', 'five'),
+    joined: page('one', 'two four three', 'five'),
+  },
+  {
     name: 'a backup was put back, and its loss was made good by whoever had written the lost text',
     held: {
       state: { ...state, revision: null, lost: { revision: 12, start: 10 } },

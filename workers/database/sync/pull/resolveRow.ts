@@ -60,12 +60,13 @@ export function resolveRow(service: SyncableService, held: Held, row: SyncedReco
 }
 
 /**
- * The row on which both changes are based. That is the last one that this device knows, or a later one that the cloud may
- * have had, if this row holds what was changed in that. Its text tells, since others may have changed the rest again.
+ * The row on which both changes are based. That is the last one that this device knows, or a later text that the others may
+ * have had, if this row holds what was changed in that: one that was sent, or the one that was last changed here. Its text
+ * tells, since others may have changed the rest again.
  */
 function findFormerRow(
   service: SyncableService,
-  { cloudRow, sentRows = [] }: Held,
+  { cloudRow, sentRows = [], edit }: Held,
   row: SyncedRecord,
 ): SyncedRecord | undefined {
   const isFormer = (sentRow: SyncedRecord) => {
@@ -75,7 +76,11 @@ function findFormerRow(
     return isHeld('content') || isContinued(cloudRow?.['content'], sentRow['content'], row['content'])
   }
   const [latest, ...earlier] = sentRows.filter(isFormer)
-  if (!latest) return cloudRow ?? (sentRows.length > 0 ? { id: row.id } : undefined)
+  if (!latest) {
+    const changed = cloudRow && edit?.base && timeOf(edit.base.updatedAt) > timeOf(cloudRow.updatedAt) && edit.base
+    if (changed && isFormer(changed)) return { ...cloudRow, content: changed['content'] }
+    return cloudRow ?? (sentRows.length > 0 ? { id: row.id } : undefined)
+  }
   return earlier.reduce(
     (known, { content }) => ({ ...known, content: joinPages(null, known['content'], content) }),
     latest,
