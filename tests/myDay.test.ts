@@ -4,6 +4,7 @@ import { addDays, set, startOfDay } from 'date-fns'
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { dailyDocTitleFromDate, formatStoredDate, toDayKey } from '@/shared/dates'
+import { boxOf } from './harness/boxOf'
 import { eventually } from './harness/eventually'
 import { exposeServices } from './harness/exposeServices'
 import { openFirstVault } from './harness/openFirstVault'
@@ -92,6 +93,25 @@ test('the timeline is there again as it was left', async () => {
     await expectDay(today, 'water the plants')
     expect((await page.$(timeline)) !== null).toBe(isOpen)
   }
+})
+
+test('a timeline that lies over the text steps aside for whoever writes or clicks there', async () => {
+  const timeline = '.entity-panel.timeline'
+  const { innerWidth: width, innerHeight: height } = await page.evaluate(() => ({ innerWidth, innerHeight }))
+  await page.setViewport({ width: 800, height })
+  const clickBelowText = async () => {
+    const { x, y } = await boxOf(page, '.editor-footer')
+    await page.mouse.click(x + 80, y + 50)
+  }
+  for (const write of [() => press('Enter'), clickBelowText]) {
+    await page.focus('.ProseMirror')
+    await pressWithCtrlShift('m')
+    await page.waitForSelector(timeline)
+    await write()
+    await page.waitForSelector(timeline, { hidden: true })
+  }
+  await pressTogether(page, 'Control', 'z')
+  await page.setViewport({ width, height })
 })
 
 test('a task gets its day, its time and its repetition from the keyboard', async () => {
