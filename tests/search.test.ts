@@ -141,6 +141,20 @@ test('a page is found by the title that it got a moment ago', async () => {
   await eventually(async () => expect(await titles()).toEqual(['Quartz', 'Quartz', 'Open full search']))
 })
 
+test('what is typed in the search stays there when the page behind it is gone', async () => {
+  await search('bar', 'Links')
+  await press('Enter')
+  await expectShown('Links')
+  await search('bar', 'words to keep')
+  await page.evaluate(async () => {
+    const { tabs } = window.services
+    await tabs.closeTabsByEntityId(tabs.activeTab()!.entityId)
+  })
+  await page.waitForFunction(() => !document.title.startsWith('Links'))
+  expect(await page.$eval('[role=search] input', input => input.value)).toBe('words to keep')
+  await press('Escape')
+})
+
 test('commands and settings do what they say', async () => {
   await search('bar', '>new')
   await press('Enter')

@@ -153,6 +153,9 @@ export function holdFocus(): void {
   isHeld = true
 }
 
+/** Whether what is shown now came by itself, and the person has done nothing since. */
+export const isFocusHeld = () => isHeld
+
 function worksBesideTabs(): boolean {
   const { activeElement } = document
   const isBeside =
