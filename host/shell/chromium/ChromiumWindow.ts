@@ -1,8 +1,19 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import type { HostEvents } from '../../../bridge/HostEvents'
 import type { ShellWindow, WindowEvents } from '../DesktopShell'
 import { Emitter } from '../Emitter'
 import type { BrowserPage } from './BrowserPage'
 import type { WindowPlacement, WindowState } from './WindowPlacement'
+
+/** A key that no keyboard has and nothing listens to. */
+const trialKey = { type: 'rawKeyDown', key: 'F24', code: 'F24', windowsVirtualKeyCode: 135 }
+
+const hearTrialKey = `new Promise(resolve => addEventListener('keydown', function hear(event) {
+  if (event.key !== 'F24') return
+  event.stopImmediatePropagation()
+  removeEventListener('keydown', hear, true)
+  resolve(true)
+}, true))`
 
 /** A window of the browser, whatever page it shows. */
 export abstract class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow {
@@ -10,7 +21,7 @@ export abstract class ChromiumWindow extends Emitter<WindowEvents> implements Sh
   closed = false
   mayOpenWindows = false
   readonly loaded: Promise<void>
-  /** Resolves when its page shows, and takes the keys, or the window was closed before that. */
+  /** Resolves when its page shows, or the window was closed before that. */
   readonly painted: Promise<void>
   private state: WindowState = 'normal'
   /** Whether the window was maximized. This stays true while it is minimized, so that it comes back as it was. */
@@ -48,6 +59,18 @@ export abstract class ChromiumWindow extends Emitter<WindowEvents> implements Sh
     this.closed = true
     this.page.forget()
     this.emit('closed')
+  }
+
+  /**
+   * Resolves when the page hears keys. The browser drops them until it has painted the page, and on a busy machine it
+   * tells of that too early. So a key is tried until the page has heard it.
+   */
+  async hearsKeys(): Promise<void> {
+    const heard = this.page.evaluate(hearTrialKey)
+    // Where the window closes, the key fails first.
+    heard.catch(() => {})
+    do await this.page.send('Input.dispatchKeyEvent', trialKey)
+    while (!this.closed && !(await Promise.race([heard, wait(50)])))
   }
 
   async show(): Promise<void> {

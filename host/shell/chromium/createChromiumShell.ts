@@ -31,6 +31,9 @@ const log = scopedLogger('desktop')
 /** Milliseconds. So long after it has loaded, a page is surely painted. */
 const LONGEST_PAINTING = 2000
 
+/** Milliseconds. A page that hears no keys by then gets them all the same. */
+const LONGEST_DEAFNESS = 10_000
+
 export interface ChromiumShellOptions {
   /** The browser's program. */
   program: string
@@ -103,7 +106,7 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
       const opened = openApplicationWindow(wanted, 'mainWindow.js')
       onFirstWindow()
       void endCover(opened)
-      void giveKeys(opened)
+      giveKeys(opened).catch((error: unknown) => log.error('Give the keys', error))
       // Not before, since the cover of the first window must not wait for anything.
       opened
         .then(() => native?.closeForeignWindows?.(browser.pid ?? 0, () => browser.mayOpenWindows))
@@ -209,13 +212,16 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
     uncover?.()
   }
 
-  async function giveKeys(window: Promise<ApplicationWindow>): Promise<void> {
-    await window.then(
-      ({ painted, loaded }) => Promise.race([painted, loaded.then(() => wait(LONGEST_PAINTING))]),
-      () => {},
-    )
+  async function giveKeys(opened: Promise<ApplicationWindow>): Promise<void> {
     const give = await heldKeys
-    await give?.()
+    if (!give) return
+    await opened
+      .then(async window => {
+        await Promise.race([window.painted, window.loaded.then(() => wait(LONGEST_PAINTING))])
+        await Promise.race([window.hearsKeys(), wait(LONGEST_DEAFNESS)])
+      })
+      .catch(() => {})
+    await give()
   }
 
   function requestsOf(sender: () => ShellWindow): PageRequests {
