@@ -221,7 +221,7 @@ function isToJoin({ content }: StoredFile, record: VaultFileWrite, before: Vault
 }
 
 function foreignTextOf({ content, stats }: StoredFile): ForeignText {
-  return { text: content, updatedAt: Math.round(stats.mtimeMs) }
+  return { text: content, updatedAt: Math.round(stats.mtimeMs), changedAt: Math.floor(stats.ctimeMs) }
 }
 
 /** Starts over when another program removes the file in the middle of the work. */

@@ -358,6 +358,26 @@ test.each([
   },
 )
 
+test('so does one that another sync program brings half-written from the device on which somebody writes it', async () => {
+  const { laptop, desktop, pathOf, haveAll } = await startTwo()
+  await desktop.save('documents', page('may', { content: '<p>Hours: 8</p>' }))
+  await haveAll({ 'may.md': 'Hours: 8\n' })
+  laptop.line.cut()
+  const write = (...lines: string[]) =>
+    desktop.save('documents', { id: 'may', content: ['Hours: 8', ...lines].map(line => `<p>${line}</p>`).join('') })
+  for (const lines of [['Paid'], ['Paid on friday', 'Call']]) {
+    const time = new Date(String((await write(...lines))['updatedAt']))
+    writeFileSync(pathOf('.may'), ['Hours: 8', ...lines, ''].join('\n'))
+    utimesSync(pathOf('.may'), time, time)
+    await wait(500)
+    renameSync(pathOf('.may'), pathOf('may.md'))
+    await wait(500)
+  }
+  await write('Paid on friday', 'Call Ann', 'Rest')
+  laptop.line.mend()
+  await haveAll({ 'may.md': 'Hours: 8\nPaid on friday\nCall Ann\nRest\n' })
+})
+
 test('a file that another sync program leaves where its page lay before comes into that page', async () => {
   const { laptop, pathOf, haveAll } = await startTwo()
   await laptop.save('projects', { id: 'work', name: 'Work', type: 'folder' })

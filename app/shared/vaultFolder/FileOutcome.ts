@@ -17,10 +17,11 @@ export interface FileFailure {
   message: string
 }
 
-/** What another program has written, and the time that its file had. */
+/** What another program has written, with the times of its file, as in `FolderEntry`. */
 export interface ForeignText {
   text: string
   updatedAt: number
+  changedAt: number
 }
 
 /**

@@ -37,6 +37,8 @@ export interface FolderEntry {
   icon?: string
 }
 
+type FileTimes = Pick<FolderEntry, 'changedAt'> & { updatedAt?: string | number }
+
 /** Milliseconds. */
 const LONGEST_WRITING = 100
 
@@ -44,8 +46,8 @@ const LONGEST_WRITING = 100
  * Whether another program has given the file an earlier time than that of its writing. One that mirrors the folder of
  * another device does so; a text editor does not.
  */
-export function wasBrought({ updatedAt = '', changedAt = 0 }: FolderEntry): boolean {
-  return changedAt - Date.parse(updatedAt) > LONGEST_WRITING
+export function wasBrought({ updatedAt = '', changedAt = 0 }: FileTimes): boolean {
+  return changedAt - new Date(updatedAt).getTime() > LONGEST_WRITING
 }
 
 /** A page file or folder that the watcher of a vault knows. */

@@ -1,4 +1,5 @@
 import type { StoredDocument } from '@/shared/records'
+import { wasBrought } from '@/shared/vaultFolder'
 import type { PageFile } from './findChanges'
 import type { ImportTools } from './ImportTools'
 import { withdrawReplaced } from './keepCopiesPrivate'
@@ -54,7 +55,7 @@ async function tryToUpdate(tools: ImportTools, pages: PageFile[], isLastAttempt:
   const written = await Images.storeShown(vaultId, images, html)
   const contents = await Promise.all(
     changed.map(async (one, index) => {
-      const text = { text: one.file.content, html: written[index] ?? '' }
+      const text = { text: one.file.content, html: written[index] ?? '', isBrought: wasBrought(one.page.entry) }
       return tools.readsAnew ? text.html : Documents.joinWritten(storedOf(one), text)
     }),
   )

@@ -25,6 +25,7 @@ import {
   pagePathBase,
   createFileId,
   toPageKeys,
+  wasBrought,
   type FileOutcome,
   type ForeignText,
   type VaultFileWrite,
@@ -256,9 +257,10 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     const { text } = written
     const readHtml = () =>
       this.fileParser.parseBatch(vaultId, [{ ...page, content: text, storedContent: page.content }])
-    const content = this.wasBrought(page, written)
+    const isBrought = wasBrought(written)
+    const content = this.isEarlierText(page, written)
       ? page.content
-      : await this.joinWritten(page, { text, html: (await readHtml())[0] ?? '' }, last)
+      : await this.joinWritten(page, { text, html: (await readHtml())[0] ?? '', isBrought }, last)
     const { Versions } = this.context.$deviceService
     const left = new Set(linesOf(content))
     const hasLost = linesOf(page.content).some(line => !left.has(line))
@@ -274,7 +276,7 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
    * Whether another sync program has brought the page's own text from another device, as it was some words ago. The file
    * here did not have that yet.
    */
-  private wasBrought({ id, vaultId }: StoredDocument, { text, updatedAt }: ForeignText): boolean {
+  private isEarlierText({ id, vaultId }: StoredDocument, { text, updatedAt }: ForeignText): boolean {
     if (this.vault(vaultId)?.type !== 'remote' || this.fileTexts.hasReturned(id, text)) return false
     const { pathHistory } = this.context.$deviceService.vaultDatabases.require(vaultId)
     return pathHistory.holderAt(updatedAt) === id || hadText(id, text)
@@ -283,11 +285,12 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
   /**
    * Joins a page with the text that another program has written in its file, from the one that the program had read. Where
    * both have changed the same words, theirs is a version as well. An old text that comes back while somebody writes does
-   * not cut the line in which they do.
+   * not cut the line in which they do. One that is brought from another device (`isBrought`) can have the beginning of a
+   * line that has come whole from the cloud: that is one line.
    */
   async joinWritten(
     page: StoredDocument,
-    written: { text: string; html: PageHtml },
+    written: { text: string; html: PageHtml; isBrought: boolean },
     last = page.mdContent ?? '',
   ): Promise<PageHtml> {
     const { id, vaultId, content } = page
@@ -298,7 +301,8 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     if (read === page.mdContent) return html
     const [base = ''] = await this.fileParser.parseBatch(vaultId, [{ ...page, content: read, storedContent: content }])
     let hasSameWords = false
-    const joined = mergeContent(base, content, html, { onSameWords: () => (hasSameWords = true) })
+    const options = { haveSameLines: written.isBrought, onSameWords: () => (hasSameWords = true) }
+    const joined = mergeContent(base, content, html, options)
     const { Versions } = this.context.$deviceService
     if (hasSameWords)
       await Versions.addVersion(vaultId, Versions.createVersion(vaultId, { ...page, content: html }), true)
