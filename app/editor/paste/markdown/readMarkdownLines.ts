@@ -18,6 +18,8 @@ type Reader = (lines: readonly Line[], at: number, schema: Schema) => ReadBlock 
 const headingPattern = /^ {0,3}(#{1,6})(?:\s+|$)/
 const rulePattern = /^ {0,3}(?:-{3,}|\*{3,}|_{3,})$/
 const quotePattern = /^ {0,3}>(?:\s|$|(?=>\s))/
+/** Nobody quotes so deep. Each quote in a quote is read by itself, which thousands of signs in a line would make endless. */
+const tooDeepPattern = /^(?: {0,3}>\s?){50}/
 const fencePattern = /^([ \t]*)(`{3,}(?=[^`]*$)|~{3,})[ \t]*(\S*)/
 /** Lines that end a list even without an empty line before them. */
 const otherBlocks = [headingPattern, rulePattern, quotePattern, taskPattern]
@@ -128,7 +130,7 @@ const readRule: Reader = (lines, at, { nodes }) =>
 
 /** A quote: each of its lines begins with ">". Answers stand between them. Lines with ">>" are a quote within it. */
 const readQuote: Reader = (lines, at, schema) => {
-  const end = findLine(lines, at, ({ text }) => !quotePattern.test(text))
+  const end = findLine(lines, at, ({ text }) => !quotePattern.test(text) || tooDeepPattern.test(text))
   if (end === at) return null
   const quoted = lines.slice(at, end).map(({ text, content }) => {
     const sign = quotePattern.exec(text)![0].length
