@@ -410,7 +410,7 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
   }
 
   /** Another program had changed the file of this record unnoticed, and this text of it was replaced. */
-  keepReplaced(_record: Row, _replaced: ForeignText): Promise<void> {
+  keepReplaced(_record: Row, _replaced: Omit<ForeignText, 'changedAt'>): Promise<void> {
     return Promise.resolve()
   }
 

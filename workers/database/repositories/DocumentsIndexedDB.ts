@@ -328,7 +328,10 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
    * have brought the file before the page came from the cloud, and somebody may have written in it. A text that has nothing
    * in common with the page is one of its own, from another device.
    */
-  override async keepReplaced(page: StoredDocument, { text, updatedAt }: ForeignText): Promise<void> {
+  override async keepReplaced(
+    page: StoredDocument,
+    { text, updatedAt }: Omit<ForeignText, 'changedAt'>,
+  ): Promise<void> {
     const present = new Set(linesOf(page.mdContent))
     if (linesOf(text).every(line => present.has(line))) return
     const { id, vaultId, content: basedOn = '' } = page
