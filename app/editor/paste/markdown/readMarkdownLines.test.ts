@@ -82,6 +82,10 @@ test.each([
   expect(paste(text)).toBe(html)
 })
 
+test('a line of thousands of quote signs stays as it was written', () => {
+  expect(paste('> '.repeat(20_000))).toBe(null)
+})
+
 test('what is no text stays in its line', () => {
   const line = paragraph!.create(null, [schema.text('- see '), inlineEvent!.create({ id: 'e' })])
   const [list] = readMarkdownLines([line], schema)!

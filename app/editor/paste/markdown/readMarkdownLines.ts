@@ -18,7 +18,7 @@ type Reader = (lines: readonly Line[], at: number, schema: Schema) => ReadBlock 
 const headingPattern = /^ {0,3}(#{1,6})(?:\s+|$)/
 const rulePattern = /^ {0,3}(?:-{3,}|\*{3,}|_{3,})$/
 const quotePattern = /^ {0,3}>(?:\s|$|(?=>\s))/
-/** Nobody quotes so deep. Each quote in a quote is read by itself, which thousands of signs in a line would make endless. */
+/** Nobody quotes so deep. Each quote in a quote has a copy of the rest, and thousands of them would take all memory. */
 const tooDeepPattern = /^(?: {0,3}>\s?){50}/
 const fencePattern = /^([ \t]*)(`{3,}(?=[^`]*$)|~{3,})[ \t]*(\S*)/
 /** Lines that end a list even without an empty line before them. */
