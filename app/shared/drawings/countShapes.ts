@@ -134,6 +134,7 @@ class Drawing {
       result: given['result'],
     })
   }
+
   private addText(letters: number): void {
     const { group, paints, isText } = this.open.at(-1)!
     if (!isText || letters === 0) return

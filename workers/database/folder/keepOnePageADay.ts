@@ -1,9 +1,9 @@
 import { partition, sortBy } from 'lodash-es'
+import { joinDays } from '@/shared/pageHtml/merge/joinDays'
 import { TOLD_TO_ALL, type StoredDocument } from '@/shared/records'
 import { readFileIdTime } from '@/shared/vaultFolder/fileIds'
 import type { Fields } from '../base/BaseIndexedDB'
 import { moveAttachments } from '../sync/pull/followMergedPages'
-import { joinDays } from '@/shared/pageHtml/merge/joinDays'
 import { readDayTemplate } from '../sync/pull/mergeDailyDocs'
 import type { ImportTools } from './ImportTools'
 

@@ -2,12 +2,12 @@ import { EntityType, IntegrationType, SearchIndex } from '@/shared/constants'
 import { DatagramType } from '@/shared/encryption/DatagramType'
 import {
   ChangeType,
+  TOLD_TO_ALL,
   isPathAlone,
   type ChangeRecord,
   type SaveOptions,
   type StoredEvent,
   type Vault,
-  TOLD_TO_ALL,
 } from '@/shared/records'
 import { eventPathBase, type FileOutcome, type VaultFileWrite } from '@/shared/vaultFolder'
 import { KeyedQueue } from '@/shared/timing'

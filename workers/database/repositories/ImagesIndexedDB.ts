@@ -2,12 +2,12 @@ import { EntityType } from '@/shared/constants'
 import { DatagramType } from '@/shared/encryption/DatagramType'
 import {
   ChangeType,
+  TOLD_TO_ALL,
   type ChangeRecord,
   type Image,
   type SaveOptions,
   type StoredDocument,
   type Vault,
-  TOLD_TO_ALL,
 } from '@/shared/records'
 import {
   attachmentPathBase,

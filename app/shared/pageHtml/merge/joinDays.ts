@@ -1,6 +1,7 @@
 import { groupBy, sortBy } from 'lodash-es'
 import { diffLists } from '../../diffLists'
 import { stringHash } from '../../stringHash'
+import { taskElementPattern } from '../patterns'
 import { alignBlocks, isSameTask } from './alignBlocks'
 import {
   htmlOf,
@@ -22,7 +23,6 @@ import { findLonger, mergeElement } from './mergeBlocks'
 import { mergeContent } from './mergeContent'
 import { isTypedOn } from './mergeLines'
 import { samePicture } from './samePicture'
-import { taskElementPattern } from '../patterns'
 import { withEachLineOnce } from './withEachLineOnce'
 
 const idPattern = / id="([^"]*)"/

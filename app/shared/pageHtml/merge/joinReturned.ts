@@ -4,6 +4,7 @@ import { diffLists } from '../../diffLists'
 import type { PageHtml } from '../../records'
 import { alignBlocks, countShared, wordsOf } from './alignBlocks'
 import { htmlOf, isTask, partsOf, readElements, taskIdOf, type PageNode } from './elements'
+import { holdsInOrder } from './holdsAdditions'
 import { mergeContent } from './mergeContent'
 import { listLines, writeLines, type PageLine } from './pageLines'
 
@@ -38,7 +39,7 @@ export function joinReturned(text: PageHtml, { present, former, written }: TextH
   const held = new Set(ours.map(saidIn))
   const isShared = (line: PageLine) => held.has(saidIn(line))
   // So does what new lines were before. Of several such texts the longest is the last one.
-  const pairs = known.toReversed().flatMap(others => pairBegun(others, lines, holdsWords))
+  const pairs = known.toReversed().flatMap(others => pairBegun(others, lines, saysNearlyThat))
   const writtenOn = new Map(sortBy(pairs, ([line]) => saidIn(line).length).map(([line, longer]) => [longer, line]))
   const told = lines.filter(line => isShared(line) || news.has(line))
   const common = told.flatMap(line => (isShared(line) ? line : (writtenOn.get(line) ?? [])))
@@ -115,12 +116,11 @@ function beginsWith(longer: PageLine, line: PageLine): boolean {
 }
 
 /** Whether it has all words of the other line in their order, and few more, so that nothing is lost with that. */
-function holdsWords(longer: PageLine, line: PageLine): boolean {
+function saysNearlyThat(longer: PageLine, line: PageLine): boolean {
   const [text, wanted] = [longer, line].map(stateOf) as [string, string]
   if (text.startsWith(wanted)) return true
   if (text.length < wanted.length || text.length > 2 * wanted.length) return false
-  const words = wanted.split(' ')
-  return text.split(' ').reduce((found, word) => found + Number(word === words[found]), 0) === words.length
+  return holdsInOrder(text.split(' '), wanted.split(' '))
 }
 
 /** Whether no other text that the page has had is more like it. */

@@ -10,9 +10,9 @@ import {
   partsOf,
   readElements,
   taskIdOf,
+  type Blocks,
   type PageElement,
   type PageNode,
-  type Blocks,
 } from './elements'
 import { groupLines, type Group } from './groupLines'
 import { gatherCells } from './joinedCells'

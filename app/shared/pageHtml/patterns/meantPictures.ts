@@ -1,5 +1,5 @@
 import { partition } from 'lodash-es'
-import { findAddressedFile, findNamedFile } from './linkedFiles'
+import { findNamedFile } from './linkedFiles'
 import { findImageByName, type NamedImage } from './pictures'
 
 type Picture = NamedImage & { filepath?: string | null }
@@ -45,11 +45,9 @@ export function findPublicPicture<Known extends Picture>(
 }
 
 /** Whether the address leads there from the page, or from the top of the vault, as in `![[img/bay.png]]`. */
-function isWholePath(address: string, { filepath }: Picture, page: Page, vaultFolder: string | null | undefined) {
-  const withSlashes = (path: string) => path.replaceAll('\\', '/')
+function isWholePath(address: string, picture: Picture, page: Page, vaultFolder: string | null | undefined): boolean {
   const addresses = address.includes('/') ? [address, `/${address}`] : [address]
-  return addresses.some(from => {
-    const file = findAddressedFile(from, withSlashes(page.filepath ?? ''), vaultFolder && withSlashes(vaultFolder))
-    return Boolean(file) && file === withSlashes(filepath ?? '')
-  })
+  return addresses.some(target =>
+    findNamedFile({ by: 'address', target, isPicture: false }, [picture], page, vaultFolder),
+  )
 }

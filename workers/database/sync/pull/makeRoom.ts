@@ -1,9 +1,9 @@
 import type { StoredDocument } from '@/shared/records'
+import { byBirth } from '../../base/byBirth'
 import { idsOf, pathOf } from '../../base/Fields'
 import { completeSettings } from '../../base/settings'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import type { Pull } from './Arrival'
-import { byBirth } from '../../base/byBirth'
 import type { Twins } from './findTwins'
 import { readNames } from './readNames'
 

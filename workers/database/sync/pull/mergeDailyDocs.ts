@@ -1,12 +1,12 @@
 import { groupBy, isEmpty } from 'lodash-es'
 import { holdsAdditions } from '@/shared/pageHtml/merge/holdsAdditions'
+import { joinDays, takeChanges, type Beginnings } from '@/shared/pageHtml/merge/joinDays'
 import { sharingOfJoined } from '@/shared/publication'
 import { addMissingKeys, readFileIdTime } from '@/shared/vaultFolder'
 import { bodyOf, idsOf, isSame, pathOf, timeOf } from '../../base/Fields'
 import { isInCloud } from '../protocol/cloudStates'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import type { Arrival, Pull } from './Arrival'
-import { joinDays, takeChanges, type Beginnings } from '@/shared/pageHtml/merge/joinDays'
 import { joinValues } from './joinValues'
 
 /** The ids of the stored pages of the days that these pages are about. */

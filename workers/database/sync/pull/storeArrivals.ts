@@ -1,6 +1,7 @@
 import { compact, groupBy, pick } from 'lodash-es'
 import { isTooLargeToDraw } from '@/shared/pageHtml/isTooLargeToDraw'
 import { ChangeType, type StoredDocument } from '@/shared/records'
+import { byBirth } from '../../base/byBirth'
 import { bodyOf, idsOf } from '../../base/Fields'
 import { OWED_WRITES } from '../../base/files/owedWrites'
 import { wholeRecord, type Draft } from '../../base/records/Draft'
@@ -13,7 +14,6 @@ import { CLOUD_STATES, writeCloudStates, type CloudState } from '../protocol/clo
 import { differingFields, isSealed } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import type { Arrival, Pull } from './Arrival'
-import { byBirth } from '../../base/byBirth'
 
 const settings = completeSettings({ updatedAt: false, clientId: FROM_CLOUD })
 
