@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { createFileId } from '@/shared/vaultFolder'
-import { isFileOf, isSameFolder, isSameRecord, mayBeSameImage, type Meeting } from './sameRecord'
+import { isFileOf, isFormerImage, isSameFolder, isSameRecord, mayBeSameImage, type Meeting } from './sameRecord'
 
 const time = '2026-03-01T09:00:00.123Z'
 const after = (minutes: number) => new Date(Date.parse(time) + minutes * 60_000).toISOString()
@@ -129,6 +129,24 @@ test.each([
   { world: 'two people add pictures at a time', image: made('bay', ''), areNamesakes: true, isSame: false },
 ])('$world: one picture can be $isSame', ({ image, areNamesakes = false, isSame }) => {
   expect(mayBeSameImage(made('bay', ''), image, areNamesakes)).toBe(isSame)
+})
+
+test.each([
+  { world: 'a text from before it was renamed comes back', met: 'formerPath', isThere: false, answer: 'same' },
+  { world: 'its file comes back too, or another one of that name', met: 'formerPath', answer: 'unknown' },
+  { world: 'another device has renamed it', answer: 'unknown' },
+  { world: 'somebody has copied it on its page', isBeside: true, answer: 'other' },
+  { world: 'somebody has copied it to another page', fields: { entityId: 'june' }, answer: 'other' },
+  {
+    world: 'an archive gives all pictures one time',
+    fields: { createdAt: after(0).replace('123', '000') },
+    answer: 'other',
+  },
+] as const)('$world: the picture that a text shows is the $answer one', ({ answer, ...given }) => {
+  const { met = 'time', isThere = true, isBeside = false, fields } = { fields: {}, ...given }
+  const shown = made('bay', '', 0, { entityId: 'may', ...fields })
+  const stored = made('lake', '', 0, { entityId: 'may', createdAt: shown.createdAt })
+  expect(isFormerImage(shown, stored, { met, isThere, isBeside })).toBe(answer)
 })
 
 test.each([

@@ -2,6 +2,7 @@ import { maxBy } from 'lodash-es'
 import { areStrange, readFileIdTime } from '@/shared/vaultFolder'
 import { birthOf, byBirth } from './byBirth'
 import { bodyOf, fieldOf, isSame, timeOf, type CommonFields } from './Fields'
+import { hasOwnTime } from './hasOwnTime'
 import { isAlike, linesOf } from './isAlike'
 
 /**
@@ -33,10 +34,10 @@ export function isSameRecord(one: CommonFields, other: CommonFields, met: Meetin
   const [text, laterText] = [textOf(first), textOf(later)]
   if (text === laterText || isAlike(text, laterText)) return true
   // There can be two pages of one path that are not the same, for example of "Trip.md" and "Trip.markdown". So the file has
-  // to have come soon after a page that was made in velnor. It has a time that the page had, so none from before.
+  // to have come soon after a page that was made in velnor. One that was last changed before the page was made is not its own.
   const isSoonAfter = readFileIdTime(first.id) === null && foundAt - birthOf(first) < UNTIL_KNOWN
-  const isOlder = text !== '' && timeOf(later.createdAt) < timeOf(first.createdAt)
-  return isSoonAfter && !isOlder && !areStrange(text, laterText) && (met === 'path' || sharesLine(first, later))
+  const isFromBefore = text !== '' && timeOf(later.createdAt) < timeOf(first.createdAt)
+  return isSoonAfter && !isFromBefore && !areStrange(text, laterText) && (met === 'path' || sharesLine(first, later))
 }
 
 /**
@@ -88,6 +89,27 @@ export function timesOf({ createdAt, updatedAt }: CommonFields): number[] {
   return [createdAt, updatedAt].map(timeOf)
 }
 
+/** Whether two images were made from one file, as its time tells. */
+export function haveSameFileTime(one: CommonFields, other: CommonFields): boolean {
+  return isSame(one.createdAt, other.createdAt) && hasOwnTime(timeOf(one.createdAt))
+}
+
+/**
+ * Whether a text that shows one image means another one, which is stored. Another program may bring a text from before a
+ * picture was renamed here. Its file has gone (`isThere`), or comes back for a moment; then 'unknown' says that the bytes
+ * have to tell. A text that shows both images (`isBeside`) has a copy.
+ */
+export function isFormerImage(
+  shown: CommonFields,
+  stored: CommonFields,
+  { met, isThere, isBeside }: { met: 'formerPath' | 'time'; isThere: boolean; isBeside: boolean },
+): 'same' | 'other' | 'unknown' {
+  if (!isThere) return 'same'
+  if (met === 'formerPath') return 'unknown'
+  const isOfOnePage = isSame(fieldOf(shown, 'entityId'), fieldOf(stored, 'entityId'))
+  return isOfOnePage && !isBeside && haveSameFileTime(shown, stored) ? 'unknown' : 'other'
+}
+
 /** A file that another program has put where that of a page lies, or lay until lately. */
 interface BroughtFile {
   /** Its markdown. */
@@ -111,6 +133,7 @@ export function isFileOf(
   return areStrange(text, mdContent) ? 'unknown' : 'same'
 }
 
+/** Two pages without words have nothing that speaks against it. */
 function sharesLine(one: CommonFields, other: CommonFields): boolean {
   const [lines, others] = [linesWithWords(one), linesWithWords(other)]
   const known = new Set(others)

@@ -18,13 +18,13 @@ import {
   TRASH_FOLDER,
 } from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields, type ProgressReporter } from '../base/BaseIndexedDB'
-import { hasOwnTime } from '../base/hasOwnTime'
+import { haveSameFileTime, isFormerImage } from '../base/sameRecord'
+import { fromDevice } from '../base/saveOptions'
 import { completeSettings, FROM_CLOUD, type SaveSettings } from '../base/settings'
 import { AttachmentDeviceIO } from '../device/AttachmentDeviceIO'
 import type { RecordWriter } from '../device/DeviceEntityWriter'
 import { reportUnlessClosed } from '../layer/errors'
 import type { WriteTransaction } from '../layer/Transaction'
-import { fromDevice } from '../base/saveOptions'
 import { oweLinks } from '../links/owedLinks'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
 import { IMAGE_DATA, type ImageData } from './ImageDataIndexedDB'
@@ -127,18 +127,20 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     const areThere = await Promise.all(images.map(({ filepath }) => this.fileExists(filepath ?? '')))
     const times = new Set(images.map(({ createdAt }) => createdAt))
     const ofTimes = await this.list(vaultId, undefined, ({ createdAt }) => times.has(createdAt))
-    for (const [index, { id, filepath, createdAt, entityId }] of images.entries()) {
+    for (const [index, image] of images.entries()) {
+      const { id, filepath, createdAt } = image
+      const isThere = areThere[index]!
       const former = await this.retrieve(vaultId, pathHistory.holderOf(filepath ?? '') ?? '')
-      const [only, ...others] = ofTimes.filter(image => image.createdAt === createdAt)
+      const [only, ...others] = ofTimes.filter(stored => stored.createdAt === createdAt)
       const holder = former ?? (others.length === 0 ? only : null)
       if (!holder?.filepath || holder.filepath === filepath) continue
-      // A page that shows both has a copy.
-      const isCopy = () => holder.entityId !== entityId || contents.some(content => content.includes(holder.id))
-      if (areThere[index] && !former && (!hasOwnTime(Date.parse(createdAt ?? '')) || isCopy())) continue
-      if (areThere[index] && !(await this.haveSameBytes(vaultId, [holder, { filepath }]))) continue
+      const isBeside = contents.some(content => content.includes(holder.id))
+      const answer = isFormerImage(image, holder, { met: former ? 'formerPath' : 'time', isThere, isBeside })
+      if (answer === 'other') continue
+      if (answer === 'unknown' && !(await this.haveSameBytes(vaultId, [holder, { filepath }]))) continue
       renamed.set(id, holder)
       // Another device has given it this name, or will hear of the present one.
-      if (areThere[index] && !former) continue
+      if (isThere && !former) continue
       // Two devices would correct each other's texts for ever if neither had the file.
       if (!(await this.fileExists(holder.filepath))) continue
       const mods = { filepath: holder.filepath }
@@ -215,13 +217,12 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
   }
 
   /**
-   * Whether the image there was made from the same file, as its time tells. Another device has merged it into this one, of
-   * which this device hears in a moment. Then the file stays with this one.
+   * Whether the image there was made from the same file. Another device has merged it into this one, of which this device
+   * hears in a moment. Then the file stays with this one.
    */
-  private async hasSamePicture(vaultId: string, path: string, { id, createdAt }: Partial<Image>): Promise<boolean> {
-    if (!hasOwnTime(Date.parse(createdAt ?? ''))) return false
+  private async hasSamePicture(vaultId: string, path: string, image: Fields<Image>): Promise<boolean> {
     const holders = await this.listByFilepath(vaultId, [path])
-    return holders.some(holder => holder.id !== id && holder.createdAt === createdAt)
+    return holders.some(holder => holder.id !== image.id && haveSameFileTime(holder, image))
   }
 
   /**
