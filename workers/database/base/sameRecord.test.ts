@@ -91,7 +91,7 @@ test.each([
     isSame: false,
   },
   {
-    world: 'the file of a page was read, and then both got other names',
+    world: 'the file of a page was read, and then both pages were renamed',
     pair: [found('May', tasks('sow', '')), found('Spring', tasks('sow', ''))],
     met: sameTime,
     isSame: true,

@@ -41,8 +41,8 @@ export function isSameRecord(one: CommonFields, other: CommonFields, met: Meetin
 }
 
 /**
- * A copy that somebody makes beside a file begins later than that had its time, and a program that writes many files gives
- * several one time.
+ * Whether two pages that had one modification time were made from one file. A copy that somebody makes beside that begins
+ * later than the file had its time, and a program that writes many files gives several one time.
  */
 function beganAsOne(one: CommonFields, other: CommonFields, time: number): boolean {
   const copy = maxBy([one, other], ({ id }) => readFileIdTime(id) ?? 0)!
