@@ -12,6 +12,7 @@ declare global {
     earlyKeys?: {
       /** The person has closed the window meanwhile. */
       isLeaving: boolean
+      keys: readonly KeyboardEvent[]
       end(): KeyboardEvent[]
     }
     /** Absent outside the desktop. */

@@ -34,6 +34,7 @@ const steps = [
       early.isLeaving = true
     }
     const early = {
+      keys,
       isLeaving: false,
       end() {
         window.removeEventListener('keydown', keep)

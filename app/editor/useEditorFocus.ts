@@ -1,8 +1,10 @@
-import { nextTick, onBeforeUnmount, onMounted, watch, type Ref, type ShallowRef } from 'vue'
+import { inject, nextTick, onBeforeUnmount, onMounted, watch, type Ref, type ShallowRef } from 'vue'
 import { useServices } from '@/services'
 import { pressesFocusedControl } from '@/shell/shortcuts/focusedControl'
+import { TabInjectionKeys } from '@/shell/tabs/injectionKeys'
+import { isNameless, pageOfTab } from '@/shell/tabs/tabTitle'
 import { isWriting } from '@/ui/focus/fields'
-import { isTextLeft, registerText } from '@/ui/focus/writing'
+import { isTextLeft, mayTakeFocus, registerText } from '@/ui/focus/writing'
 import type { EditorController } from './EditorController'
 
 /**
@@ -16,23 +18,32 @@ import type { EditorController } from './EditorController'
  * field by now (`offerFocus`).
  */
 export function useEditorFocus(controller: ShallowRef<EditorController | null>, isActive: Ref<boolean>): void {
-  const { contextMenu, modalStack, shortcutsManager, utils } = useServices()
+  const { contextMenu, events, modalStack, shortcutsManager, utils } = useServices()
+  const tabId = inject(TabInjectionKeys.TAB_ID, null)
   const isEditable = () => controller.value?.editor.isEditable ?? false
   const lastPosition = (otherwise: 'start' | 'end') => controller.value?.lastFocusPosition || otherwise
+
+  /** Puts the caret where it was, or into the title of a page that has none yet and was not written in. */
+  function enter(otherwise: 'start' | 'end', mayScroll: boolean): void {
+    const { context, lastFocusPosition, utils } = controller.value!
+    const page = pageOfTab(context.documentId ?? '')
+    if (page && isNameless(page) && !lastFocusPosition) events.emit(`focus-title-${tabId}`, 'end')
+    else utils.focusNow(lastPosition(otherwise), mayScroll)
+  }
 
   onBeforeUnmount(
     registerText({
       element: () => controller.value?.editor.view.dom,
       isShown: () => isActive.value,
       isEditable,
-      focus: () => controller.value?.utils.focusNow(lastPosition('start'), false),
+      focus: () => enter('start', false),
     }),
   )
 
   watch(isActive, async active => {
     await nextTick()
     if (!active) controller.value?.focus.blurEditor()
-    else if (!isTextLeft.value && isEditable()) controller.value?.utils.offerFocus(lastPosition('end'))
+    else if (!isTextLeft.value && isEditable() && mayTakeFocus(controller.value!.editor.view.dom)) enter('end', true)
   })
 
   /** Whether the editor had the focus when the menu or dialog opened. If not, the focus returns to where it was. */

@@ -4,6 +4,7 @@ import { useServices } from '@/services'
 import type { Document } from '@/shared/records'
 import { TabInjectionKeys } from '@/shell/tabs/injectionKeys'
 import { caretOf } from '@/shell/tabs/scrollPositions'
+import { isNameless } from '@/shell/tabs/tabTitle'
 import { useDocumentStore } from '@/store'
 import { mayTakeFocus } from '@/ui/focus/writing'
 
@@ -28,10 +29,9 @@ export function useFocusOnOpen(editor: PageEditor, page: ComputedRef<Document>, 
   function smartFocus(): void {
     if (!isFree() || getScrollPosition(caretOf(page.value.id))) return
     focusTab()
-    const { title, dailyDoc } = page.value
     // A page with a name gets the caret into its text. In the title, the next letters would change the name and its
     // file.
-    if (!dailyDoc && !title) events.emit(`focus-title-${tabId}`, 'end')
+    if (isNameless(page.value)) events.emit(`focus-title-${tabId}`, 'end')
     else if (!tabData.value.focus) editor.value?.focusEditor('start')
   }
 

@@ -3,7 +3,7 @@ import { toDayKey } from '@/shared/dates'
 import type { Tab } from '@/shared/records'
 import { useDocumentStore, useVaultStore } from '@/store'
 import type { ExpectedText } from '@/ui/focus/writing'
-import { dayOf, pageShownIn } from '../tabs/tabTitle'
+import { dayOf, isNameless, pageShownIn } from '../tabs/tabTitle'
 
 /** The text that a tab has or will have. Null for a tab that shows something else. */
 export function expectedTextIn(tab: Tab | null): ExpectedText | null {
@@ -11,9 +11,18 @@ export function expectedTextIn(tab: Tab | null): ExpectedText | null {
   const vaultId = useVaultStore().activeVaultId
   const page = pageShownIn(tab)
   const place = tab.type === TabType.MY_DAY ? { day: toDayKey(dayOf(tab)) } : { id: tab.entityId }
+  const isNew = page !== null && isNameless(page)
+
+  function add(typed: string): Promise<void> {
+    const [title = '', ...lines] = isNew ? typed.split('\n') : ['', typed]
+    if (title.trim()) void useDocumentStore().update({ id: page!.id, title, updatedAt: new Date().toISOString() })
+    return useDocumentStore().addLateLines(vaultId ?? '', place, lines.join('\n'))
+  }
+
   return {
     place: `${vaultId}/${Object.values(place)[0]}`,
     isMissing: Boolean(page && (page.awaitsText || page.content === undefined)),
-    add: typed => useDocumentStore().addLateLines(vaultId ?? '', place, typed),
+    beginsWithTitle: isNew,
+    add,
   }
 }

@@ -36,7 +36,8 @@ export class TabsService extends TabOperations {
 
   private async openOrActivate(tab: UnplacedTab, groupId?: string | null, options: OpenTabOptions = {}): Promise<void> {
     this.services.dropdown.hideAll()
-    void this.services.modalStack.hideAll()
+    // What is typed next is for the tab.
+    await this.services.modalStack.hideAll()
     this.activity.ping('openTab')
 
     const group = this.store.groupById(groupId) ?? this.store.activeGroup

@@ -16,6 +16,11 @@ export function pageShownIn(tab: Tab): Document | null {
   return useDocumentStore().byDailyDoc(toDayKey(dayOf(tab)))
 }
 
+/** Whoever comes to such a page writes its title first. */
+export function isNameless({ title, dailyDoc }: Document): boolean {
+  return !title && !dailyDoc
+}
+
 /** What the header and the tab itself say. */
 export function tabTitle(tab: Tab | null, entities: AppServices['entities']): string {
   switch (tab?.type) {

@@ -2,8 +2,10 @@ import { nextTick } from 'vue'
 import { hasModifier, isWriting, letterOf } from './fields'
 import { HeldPress } from './HeldPress'
 import { isAnswering, noteTyping, reaction } from './typing'
+import { UnnoticedDialog } from './UnnoticedDialog'
 import {
   expectedText,
+  focusBehind,
   isTextAwaited,
   isTextOnItsWay,
   returnToText,
@@ -18,16 +20,23 @@ const LONGEST_ACTION = 30_000
 /** Milliseconds. What an action has opened gets the focus by then, or what is typed goes to the text of its tab. */
 const LONGEST_ARRIVAL = 5000
 
+/** Milliseconds. */
+const LOOK_AGAIN = 50
+
 /** Milliseconds. If a text is there and its editor has not come by then, it does not come at all. */
 const LONGEST_LOAD = 30_000
 
 const held: (KeyboardEvent | HeldPress)[] = []
 /** What was typed for a text that takes longer than keys are held back. Clicks and other keys no longer wait for it. */
 const forText: KeyboardEvent[] = []
-/** How many texts do not have yet what was typed for them. */
-let unwritten = 0
-/** End the wait for these texts. */
-const waits = new Set<() => void>()
+/** What was typed for texts that do not have it yet. */
+interface Unwritten {
+  keys: KeyboardEvent[]
+  /** Ends the wait for the text. */
+  stop: () => void
+}
+const unwritten = new Set<Unwritten>()
+let unnoticed: UnnoticedDialog | null = null
 let holders = 0
 /** How many actions that a key or click began have yet to open something. */
 let choices = 0
@@ -108,21 +117,57 @@ export function isChoiceAwaited(): boolean {
 
 /** Whether something that was typed is not written anywhere yet. */
 export function areKeysHeld(): boolean {
-  return held.length > 0 || unwritten > 0 || window.earlyKeys !== undefined
+  return held.length > 0 || [...unwritten].some(({ keys }) => keys.length > 0) || window.earlyKeys !== undefined
 }
 
 /** The window closes. What was typed for a text that is still to come is kept for it, without waiting any longer. */
 export function keepHeldKeys(): void {
-  for (const stop of waits) stop()
+  for (const { stop } of unwritten) stop()
 }
 
-/** What was typed for a text before a dialog opened by itself is written once that has closed. */
+/** Resolves when no shortcut waits any more that may open a page. What was typed after it is for that. */
+export async function whenShortcutsPressed(): Promise<void> {
+  while (isShortcutHeld()) await pause(LOOK_AGAIN)
+}
+
+export function isShortcutHeld(): boolean {
+  const early = window.earlyKeys?.keys ?? []
+  return [...held, ...early].some(key => key instanceof KeyboardEvent && isShortcut(key))
+}
+
+/** What is typed for a text when a dialog opens by itself is written there once that has closed. */
 export async function keepFromDialog(closed: Promise<void>): Promise<void> {
   const text = expectedText()
-  if (!text || held.length === 0) return
-  const keys = held.splice(0).filter(key => key instanceof KeyboardEvent)
+  const isOpening = holders > 0
+  const isTextInUse = held.length > 0 || isWriting() || isTextOnItsWay()
+  if (!isOpening && !(text && isTextInUse)) return
+  const dialog = new UnnoticedDialog(held.splice(0).filter(key => key instanceof KeyboardEvent))
+  unnoticed = dialog
+  const listening = new AbortController()
+  const end = () => {
+    if (unnoticed === dialog) unnoticed = null
+    listening.abort()
+  }
+  const options = { capture: true, signal: listening.signal }
+  window.addEventListener('pointerdown', end, options)
+  window.addEventListener('keydown', keepFromUnnoticed, options)
+  void closed.then(end)
   const isClosed = closed.then(whenArrived).then(() => true)
-  await writeWhen(isClosed, text, () => keys)
+  void writeWhen(isClosed, dialog.typed, isOpening ? expectedText : () => text).then(end)
+
+  while (!dialog.isNoticed && !listening.signal.aborted) await pause(LOOK_AGAIN)
+  const answer = listening.signal.aborted ? undefined : dialog.takeAnswer()
+  if (!answer) return
+  end()
+  if (document.activeElement instanceof HTMLButtonElement) document.activeElement.click()
+  else pressAgain(answer)
+}
+
+function keepFromUnnoticed(event: KeyboardEvent): void {
+  if (!event.isTrusted || event.isComposing || isShortcut(event) || !unnoticed?.takes(event)) return
+  event.preventDefault()
+  event.stopImmediatePropagation()
+  noteTyping()
 }
 
 /**
@@ -181,7 +226,7 @@ async function pressInOrder(): Promise<void> {
     held.shift()
     if (next instanceof HeldPress) next.repeat()
     else if (isTextAwaited() && !isShortcut(next)) keepForText(next)
-    else pressAgain(next)
+    else if (isShortcut(next) || !unnoticed?.takes(next)) pressAgain(next)
     // Editors read a letter from the page in this pause. Nothing else can come between two of them.
     await (isLetter ? nextTick() : reaction())
   }
@@ -193,30 +238,42 @@ function pause(milliseconds: number): Promise<void> {
 
 function keepForText(key: KeyboardEvent): void {
   forText.push(key)
-  if (forText.length === 1)
-    void writeWhen(whenAwaitedTextHasCaret(LONGEST_LOAD), expectedText()!, () => forText.splice(0))
+  const text = expectedText()
+  if (forText.length === 1) void writeWhen(whenAwaitedTextHasCaret(LONGEST_LOAD), forText, () => text)
 }
 
 /** What was typed for a text belongs to it, also when the person has gone to another page before it came. */
 async function writeWhen(
   hasCaret: Promise<boolean>,
-  { add }: ExpectedText,
-  takeKeys: () => KeyboardEvent[],
+  typed: KeyboardEvent[],
+  findText: () => ExpectedText | null,
 ): Promise<void> {
-  unwritten++
-  let stop = () => {}
+  const entry: Unwritten = { keys: typed, stop: () => {} }
+  const stopped = new Promise<'stopped'>(resolve => (entry.stop = () => resolve('stopped')))
+  unwritten.add(entry)
   try {
-    const stopped = new Promise<false>(resolve => (stop = () => resolve(false)))
-    waits.add(stop)
-    const isThere = await Promise.race([hasCaret, stopped])
-    const keys = takeKeys()
-    if (!isThere) return await add(textOf(keys))
+    const outcome = await Promise.race([hasCaret, stopped])
+    const text = findText()
+    if (text && outcome === 'stopped') await writeBehind(typed, text)
+    const keys = (entry.keys = typed.splice(0))
+    if (text && outcome !== true) return await text.add(textOf(keys))
     held.unshift(...keys)
     window.addEventListener('keydown', hold, { capture: true })
     void pressHeldKeys()
   } finally {
-    waits.delete(stop)
-    unwritten--
+    unwritten.delete(entry)
+  }
+}
+
+/** Writes in an open text, whatever lies above it, also what is typed meanwhile. Keys are left if there is no such text. */
+async function writeBehind(keys: KeyboardEvent[], { place }: ExpectedText): Promise<void> {
+  while (keys.length > 0) {
+    // Enter may wait until a date in the line has been read.
+    while (holders > 0) await pause(LOOK_AGAIN)
+    if (!(await focusBehind(place))) return
+    const key = keys.shift()!
+    pressAgain(key)
+    await (letterOf(key) === null ? reaction() : nextTick())
   }
 }
 

@@ -1,5 +1,5 @@
-import { computed, shallowReactive, shallowRef, watch } from 'vue'
-import { isBelowLayer } from '../layers/layerStack'
+import { computed, nextTick, shallowReactive, shallowRef, watch } from 'vue'
+import { isBelowLayer, placeOf } from '../layers/layerStack'
 import { fieldAt, isWriting } from './fields'
 
 /*
@@ -28,6 +28,8 @@ export interface PageText {
 export interface ExpectedText {
   /** The same for as long as the tab shows the same page. */
   place: string
+  /** Whether the page has no name yet. Then the first line is typed into its title. */
+  beginsWithTitle: boolean
   /** An import can take minutes to bring a text. */
   isMissing: boolean
   /**
@@ -122,13 +124,17 @@ export function isTextAwaited(): boolean {
 }
 
 /**
- * Resolves when the caret is in the text that is awaited now. Answers false if the person has gone to another page
- * instead, or if the text is there and its editor does not come.
+ * Resolves when the text that is awaited now has come, and has the caret or has given it to its title. Answers false if the
+ * person has gone to another page instead, or if the text is there and its editor does not come.
  */
 export function whenAwaitedTextHasCaret(longestLoad: number): Promise<boolean> {
-  const awaited = expectedText()?.place
-  const isLeft = () => expectedText()?.place !== awaited
-  const hasCaret = () => focused.value !== null && shownText()?.element() === focused.value
+  const awaited = expectedText()
+  const isLeft = () => expectedText()?.place !== awaited?.place
+  function hasCaret(): boolean {
+    const [text, field] = [shownText()?.element(), fieldAt(focused.value)]
+    if (!text || !field) return false
+    return field === text || (awaited!.beginsWithTitle && panelOf(field) === panelOf(text))
+  }
   return new Promise(resolve => {
     const stop = watch(
       () => isLeft() || hasCaret(),
@@ -156,11 +162,17 @@ export function holdFocus(): void {
 /** Whether what is shown now came by itself, and the person has done nothing since. */
 export const isFocusHeld = () => isHeld
 
+const panelOf = (element: Element) => element.closest('[role="tabpanel"]')
+
 function worksBesideTabs(): boolean {
   const { activeElement } = document
-  const isBeside =
-    activeElement !== null && activeElement !== document.body && !activeElement.closest('[role="tabpanel"]')
+  const isBeside = activeElement !== null && activeElement !== document.body && !panelOf(activeElement)
   return isBeside && !clicked.has(activeElement)
+}
+
+/** Whether somebody writes in a field of an open dialog. */
+export function isWritingAbove(): boolean {
+  return isWriting() && placeOf(document.activeElement) > 0
 }
 
 /**
@@ -175,8 +187,8 @@ export function mayTakeFocus(element: Element): boolean {
   if (isHeld && worksBesideTabs()) return false
   const field = fieldAt(document.activeElement)
   if (!field || field === element) return true
-  const panel = field.closest('[role="tabpanel"]')
-  return panel !== null && panel !== element.closest('[role="tabpanel"]')
+  const panel = panelOf(field)
+  return panel !== null && panel !== panelOf(element)
 }
 
 /** Puts the caret into the text of the active tab. False if there is none, or if it may not take the focus. */
@@ -186,6 +198,19 @@ export function returnToText(): boolean {
   if (!text?.isEditable() || !element || !mayTakeFocus(element)) return false
   text.focus()
   return true
+}
+
+/** Puts the caret into the text of this place, although a dialog lies above it. False if that is not shown. */
+export async function focusBehind(place: string): Promise<boolean> {
+  const text = shownText()
+  const element = text?.element()
+  if (expectedText()?.place !== place || !element || !text?.isEditable()) return false
+  const isThere = () => isWriting() && panelOf(document.activeElement!) === panelOf(element)
+  if (isThere()) return true
+  text.focus()
+  // The title gets it a little later.
+  if (!isThere()) await nextTick()
+  return isThere()
 }
 
 /**

@@ -1,6 +1,6 @@
 import { nextTick, shallowReactive, type Component } from 'vue'
 import { hasDraft } from '../drafts'
-import { isChoiceAwaited, keepFromDialog, typeAhead } from '../focus/heldKeys'
+import { isChoiceAwaited, isShortcutHeld, keepFromDialog, typeAhead, whenShortcutsPressed } from '../focus/heldKeys'
 import { isMakingOne } from '../focus/makeOne'
 import { isAnswering, isTyping, whenNobodyTypes } from '../focus/typing'
 import { isLoader, resolveComponent, whenLoaded, type ShownContent } from '../shownComponent'
@@ -67,8 +67,9 @@ export class ModalStack {
   }
 
   private async openUnasked(modal: OpenModal, closed: Promise<void>): Promise<void> {
-    if (isTyping()) {
+    if (isTyping() || isShortcutHeld()) {
       this.waiting.add(modal)
+      await whenShortcutsPressed()
       await whenNobodyTypes()
       if (!this.waiting.delete(modal)) return
     }

@@ -66,7 +66,7 @@ export function createTaskDateSuggestions(context: EditorContext) {
 
     void typeAhead(async () => {
       await Promise.race([answer, new Promise(resolve => setTimeout(resolve, LONGEST_WAIT))])
-      if (editor.isDestroyed || !editor.view.hasFocus() || accept(editor)) return
+      if (editor.isDestroyed || accept(editor)) return
       const event = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true })
       hasWaited = true
       editor.view.someProp('handleKeyDown', handle => handle(editor.view, event))
