@@ -1,3 +1,4 @@
+import { partition } from 'lodash-es'
 import { PROMISED_IDS } from '../databases/vaultSchema'
 import type { Database } from '../layer/Database'
 import type { PageFile } from './findChanges'
@@ -19,15 +20,23 @@ export class PromisedIds {
   private constructor(
     private readonly database: Database,
     private readonly idsByPath: Map<string, string>,
+    /** Those that have been stored since, until the import ends. */
+    private readonly stored: Map<string, string>,
   ) {}
 
   static async read(database: Database): Promise<PromisedIds> {
     const { idsByPath = [] } = (await database.table<Row>(PROMISED_IDS).get(KEY)) ?? {}
-    const promised = [...idsByPath]
+    const promised: [string, string][] = [...idsByPath]
     // An import that was killed may have stored some of these pages already, and they may have moved since.
     const stored = await database.table<{ id: string }>('documents').getExisting(promised.map(([, id]) => id))
     const storedIds = new Set(stored.map(({ id }) => id))
-    return new PromisedIds(database, new Map(promised.filter(([, id]) => !storedIds.has(id))))
+    const [known, missing] = partition(promised, ([, id]) => storedIds.has(id))
+    return new PromisedIds(database, new Map(missing), new Map(known))
+  }
+
+  /** The files of all pages since the last import that came to its end. */
+  get paths(): string[] {
+    return [...this.stored.keys(), ...this.idsByPath.keys()]
   }
 
   /** Answers the pages with the ids that they will have. */
@@ -38,13 +47,22 @@ export class PromisedIds {
     return promised
   }
 
-  /** Forgets the ids of pages that are stored now. Written down with the next `save`. */
+  /** These pages are stored now. */
   strikeOut(pages: PageFile[]): void {
-    for (const { entry } of pages) this.idsByPath.delete(entry.filepath)
+    for (const { id, entry } of pages) {
+      this.idsByPath.delete(entry.filepath)
+      this.stored.set(entry.filepath, id)
+    }
   }
 
-  async save(): Promise<void> {
-    const row: Row = { id: KEY, idsByPath: this.idsByPath }
+  /** Forgets what has been stored. */
+  async end(): Promise<void> {
+    this.stored.clear()
+    await this.save()
+  }
+
+  private async save(): Promise<void> {
+    const row: Row = { id: KEY, idsByPath: new Map([...this.stored, ...this.idsByPath]) }
     await this.database.write([PROMISED_IDS], {}, transaction => transaction.table<Row>(PROMISED_IDS).put(row))
   }
 }

@@ -33,9 +33,14 @@ export async function importPages(tools: ImportTools, pages: PageFile[]): Promis
   if (pages.length > tools.batchSize) tools.loader.start()
   const [storedPages, newPages] = partition(pages, page => page.stored)
   const { Documents } = tools.context.$deviceService
+  const promised = await PromisedIds.read(Documents.database(tools.vault.id))
   // New pages first, since the changed ones may link to them.
   if (newPages.length === 0) tools.reporter.named()
-  else await Documents.expected.during(tools.vault.id, () => addPages(tools, newPages))
+  else await Documents.expected.during(tools.vault.id, () => addPages(tools, newPages, promised))
+  if (promised.paths.length > 0) {
+    await joinBegunDays(tools, promised.paths)
+    await promised.end()
+  }
   await inLanes(makeChunks(storedPages, STORED_AT_ONCE), UNDER_WAY, chunk => updatePages(tools, chunk))
 }
 
@@ -54,10 +59,9 @@ function toHead(vaultId: string, { id, entry }: PageFile) {
   return { id, vaultId, title: entry.title ?? entry.name, filepath: entry.filepath }
 }
 
-async function addPages(tools: ImportTools, files: PageFile[]): Promise<void> {
+async function addPages(tools: ImportTools, files: PageFile[], promised: PromisedIds): Promise<void> {
   const { id: vaultId } = tools.vault
   const { Documents } = tools.context.$deviceService
-  const promised = await PromisedIds.read(Documents.database(vaultId))
   // The window opens with today's page. Who writes there before its file is read would begin a second one.
   const today = toDayKey(new Date())
   const pages = await promised.promise(sortBy(files, ({ entry }) => entry.name !== today))
@@ -78,11 +82,6 @@ async function addPages(tools: ImportTools, files: PageFile[]): Promise<void> {
     const missing = pages.flatMap(({ id }) => (stored.has(id) ? [] : id))
     Documents.indexes.giveUp(vaultId, missing)
   }
-  await promised.save()
-  await joinBegunDays(
-    tools,
-    pages.map(({ entry }) => entry.name),
-  )
 }
 
 /**

@@ -37,8 +37,8 @@ export async function keepOnePageADay(
  * Somebody can write in My Day before the import has read the file of that day. Then there is a second page, which that of
  * the file takes in. Between devices the cloud does that.
  */
-export async function joinBegunDays({ context, vault }: ImportTools, names: readonly string[]): Promise<void> {
-  const days = names.filter(name => /^\d{4}-\d\d-\d\d$/.test(name))
+export async function joinBegunDays({ context, vault }: ImportTools, paths: readonly string[]): Promise<void> {
+  const days = paths.flatMap(path => /[\\/](\d{4}-\d\d-\d\d)\.\w+$/.exec(path)?.[1] ?? [])
   if (days.length === 0 || vault.type !== 'local') return
   const { Documents } = context.$deviceService
   const stored = await Documents.table(vault.id).listByIndex('dailyDoc', days)

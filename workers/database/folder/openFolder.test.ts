@@ -19,6 +19,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { TestVault } from '../../../host/files/TestVault'
 import type { Folder, StoredDocument, Version } from '@/shared/records'
+import { toDayKey } from '@/shared/dates/days'
 import type { VaultFileRequest } from '@/shared/vaultFolder'
 import { FOLDER_STATE } from '../databases/vaultSchema'
 import { receiveFromCloud } from '../testing/receiveFromCloud'
@@ -1026,6 +1027,33 @@ describe('an import that is under way', () => {
     const pages = await application.pages()
     const linked = pages.map(({ content }) => /id="(.*?)"/.exec(content)?.[1])
     expect(linked.sort()).toEqual(pages.map(({ id }) => id).sort())
+  })
+
+  test('joins what was written in My Day before its file was read, also after a crash', async () => {
+    const day = toDayKey(new Date())
+    disk.put(`My Day/${day}.md`, 'Old words')
+    const { window, vault } = application
+    const begun = { title: day, dailyDoc: day, content: '<p>New words</p>' }
+    await window.save(disk.id, 'documents', { id: crypto.randomUUID(), ...begun })
+    void load()
+    const hasRead = async () =>
+      expect(await application.pages()).toContainEqual(expect.objectContaining({ content: '<p>Old words</p>' }))
+    await new Promise<void>(resolve =>
+      inBetween(() =>
+        vi
+          .waitFor(hasRead)
+          .then(() => window.kill())
+          .then(resolve),
+      ),
+    )
+
+    application = await FolderApplication.open(disk, vault)
+    const ofDay = async () => (await application.pages()).filter(({ dailyDoc }) => dailyDoc)
+    await vi.waitFor(async () => expect(await application.pages()).toHaveLength(size + 1), { timeout: 10_000 })
+    await vi.waitFor(async () => expect(await ofDay()).toMatchObject([{ content: '<p>Old words</p><p>New words</p>' }]))
+    await vi.waitFor(() =>
+      expect(disk.files().filter(file => file.startsWith('My Day/'))).toEqual([`My Day/${day}.md`]),
+    )
   })
 
   test.each([
