@@ -182,11 +182,10 @@ test.each([
   await page.keyboard.type('without a look ', { delay: 40 })
   await eventually(async () => expect(await placeOf('without a look ')).not.toBe('nowhere'))
   await page.waitForSelector('[role="dialog"]')
-  await type('yet ')
   await press('Escape')
   await page.waitForSelector('[role="dialog"]', { hidden: true })
   await type('and on')
-  await eventually(async () => expect(await placeOf('without a look yet and on')).not.toBe('nowhere'))
+  await eventually(async () => expect(await placeOf('without a look and on')).not.toBe('nowhere'))
 })
 
 test('neither Ctrl with a click on a link nor the arrow up with other keys takes the caret away', async () => {

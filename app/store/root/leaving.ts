@@ -105,7 +105,7 @@ function createDeparture(services: AppServices) {
     while (isRunning) {
       const isEnough = Date.now() - began < LONGEST_WRITING ? isWritten : isKept
       keepHeldKeys()
-      if (!areKeysHeld() && isEnough(services) && (await end(isEnough))) return
+      if (!areKeysLeft() && isEnough(services) && (await end(isEnough))) return
       if (hasDraft() || Date.now() - began > LONGEST_SILENCE) void ask()
       await pause(PAUSE)
       if (Date.now() - lastAttempt < PAUSE_BETWEEN_ATTEMPTS) continue
@@ -126,17 +126,17 @@ function createDeparture(services: AppServices) {
       saveEverything()
       const latest = Date.now() + PAUSE_BETWEEN_ATTEMPTS
       while (!isEnough(services) && Date.now() < latest) await pause(PAUSE)
-      if (!isEnough(services)) return false
-      await leave()
-      return true
+      return isEnough(services) && (await leave(areKeysLeft))
     })
   }
 
-  async function leave(): Promise<void> {
+  /** Answers false if the window stays for the keys of which it hears only now. */
+  async function leave(hasMore = () => false): Promise<boolean> {
     isReady = true
     host.tellLeaving('ready')
-    await pause(LONGEST_END)
+    for (const latest = Date.now() + LONGEST_END; !hasMore() && Date.now() < latest;) await pause(PAUSE)
     isReady = false
+    return !hasMore()
   }
 
   const isAsking = () => services.modalStack.isOpen(UNSAVED_MODAL)
@@ -155,6 +155,11 @@ function createDeparture(services: AppServices) {
   }
 
   return { begin, isReady: () => isReady }
+}
+
+/** On a busy machine the wish to close the window can overtake the last letters. */
+function areKeysLeft(): boolean {
+  return areKeysHeld() || navigator.scheduling?.isInputPending() === true
 }
 
 function pause(milliseconds: number): Promise<void> {
