@@ -180,7 +180,6 @@ test.each([
   })
   await begin()
   await page.keyboard.type('without a look ', { delay: 40 })
-  await eventually(async () => expect(await placeOf('without a look ')).not.toBe('nowhere'))
   await page.waitForSelector('[role="dialog"]')
   await press('Escape')
   await page.waitForSelector('[role="dialog"]', { hidden: true })

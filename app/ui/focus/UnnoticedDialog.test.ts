@@ -26,8 +26,8 @@ test.each([
 
 test('Enter alone is for the dialog, and so is Escape', () => {
   const dialog = new UnnoticedDialog([])
-  expect(dialog.takes(key('Escape', 1))).toBe(false)
-  expect(dialog.takes(key('Enter', 1))).toBe(true)
+  expect(dialog.takes(key('Escape', 5100))).toBe(false)
+  expect(dialog.takes(key('Enter', 5100))).toBe(true)
   expect(dialog.takeAnswer()?.key).toBe('Enter')
   expect(dialog.typed).toEqual([])
 })

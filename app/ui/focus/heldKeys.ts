@@ -5,6 +5,7 @@ import { isAnswering, noteTyping, reaction } from './typing'
 import { UnnoticedDialog } from './UnnoticedDialog'
 import {
   expectedText,
+  fieldOfPage,
   focusBehind,
   isTextAwaited,
   isTextOnItsWay,
@@ -139,7 +140,9 @@ export function isShortcutHeld(): boolean {
 export async function keepFromDialog(closed: Promise<void>): Promise<void> {
   const text = expectedText()
   const isOpening = holders > 0
-  const isTextInUse = held.length > 0 || isWriting() || isTextOnItsWay()
+  const field = fieldOfPage()
+  const isTextInUse =
+    held.some(key => key instanceof KeyboardEvent && letterOf(key)?.trim()) || field !== null || isTextOnItsWay()
   if (!isOpening && !(text && isTextInUse)) return
   const dialog = new UnnoticedDialog(held.splice(0).filter(key => key instanceof KeyboardEvent))
   unnoticed = dialog
@@ -152,19 +155,25 @@ export async function keepFromDialog(closed: Promise<void>): Promise<void> {
   window.addEventListener('pointerdown', end, options)
   window.addEventListener('keydown', keepFromUnnoticed, options)
   void closed.then(end)
-  const isClosed = closed.then(whenArrived).then(() => true)
-  void writeWhen(isClosed, dialog.typed, isOpening ? expectedText : () => text).then(end)
+  const isClosed = closed.then(async () => {
+    // What is typed from now on follows it.
+    const release = dialog.typed.length > 0 ? holdKeys() : () => {}
+    await whenArrived()
+    setTimeout(release)
+    return true
+  })
+  void writeWhen(isClosed, dialog.typed, isOpening ? expectedText : () => text, field).then(end)
 
   while (!dialog.isNoticed && !listening.signal.aborted) await pause(LOOK_AGAIN)
   const answer = listening.signal.aborted ? undefined : dialog.takeAnswer()
   if (!answer) return
   end()
-  if (document.activeElement instanceof HTMLButtonElement) document.activeElement.click()
+  if (document.activeElement instanceof HTMLButtonElement && !isShortcut(answer)) document.activeElement.click()
   else pressAgain(answer)
 }
 
 function keepFromUnnoticed(event: KeyboardEvent): void {
-  if (!event.isTrusted || event.isComposing || isShortcut(event) || !unnoticed?.takes(event)) return
+  if (!event.isTrusted || event.isComposing || isOfBrowser(event) || !unnoticed?.takes(event)) return
   event.preventDefault()
   event.stopImmediatePropagation()
   noteTyping()
@@ -226,7 +235,7 @@ async function pressInOrder(): Promise<void> {
     held.shift()
     if (next instanceof HeldPress) next.repeat()
     else if (isTextAwaited() && !isShortcut(next)) keepForText(next)
-    else if (isShortcut(next) || !unnoticed?.takes(next)) pressAgain(next)
+    else if (!unnoticed?.takes(next)) pressAgain(next)
     // Editors read a letter from the page in this pause. Nothing else can come between two of them.
     await (isLetter ? nextTick() : reaction())
   }
@@ -247,6 +256,7 @@ async function writeWhen(
   hasCaret: Promise<boolean>,
   typed: KeyboardEvent[],
   findText: () => ExpectedText | null,
+  field: HTMLElement | null = null,
 ): Promise<void> {
   const entry: Unwritten = { keys: typed, stop: () => {} }
   const stopped = new Promise<'stopped'>(resolve => (entry.stop = () => resolve('stopped')))
@@ -254,7 +264,7 @@ async function writeWhen(
   try {
     const outcome = await Promise.race([hasCaret, stopped])
     const text = findText()
-    if (text && outcome === 'stopped') await writeBehind(typed, text)
+    if (text && outcome === 'stopped') await writeBehind(typed, text, field)
     const keys = (entry.keys = typed.splice(0))
     if (text && outcome !== true) return await text.add(textOf(keys))
     held.unshift(...keys)
@@ -266,11 +276,12 @@ async function writeWhen(
 }
 
 /** Writes in an open text, whatever lies above it, also what is typed meanwhile. Keys are left if there is no such text. */
-async function writeBehind(keys: KeyboardEvent[], { place }: ExpectedText): Promise<void> {
+async function writeBehind(keys: KeyboardEvent[], { place }: ExpectedText, field: HTMLElement | null): Promise<void> {
   while (keys.length > 0) {
     // Enter may wait until a date in the line has been read.
     while (holders > 0) await pause(LOOK_AGAIN)
-    if (!(await focusBehind(place))) return
+    field = await focusBehind(place, field)
+    if (!field) return
     const key = keys.shift()!
     pressAgain(key)
     await (letterOf(key) === null ? reaction() : nextTick())

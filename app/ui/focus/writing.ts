@@ -41,6 +41,7 @@ export interface ExpectedText {
 
 const texts = shallowReactive(new Set<PageText>())
 const focused = shallowRef<Element | null>(null)
+let focusedAt = 0
 const wasLeft = shallowRef(false)
 /** Elements that got the focus by a click, not by a key. */
 const clicked = new WeakSet<Element>()
@@ -72,6 +73,7 @@ function followActiveElement(): void {
   const { activeElement } = document
   if (activeElement === focused.value) return
   focused.value = activeElement
+  focusedAt = performance.now()
   if (activeElement) noteClick(activeElement, isPointerInUse)
   if (isTextWritten.value) wasLeft.value = false
 }
@@ -170,6 +172,9 @@ function worksBesideTabs(): boolean {
   return isBeside && !clicked.has(activeElement)
 }
 
+/** When the focus came to where it is now, by the clock of `performance.now`. */
+export const focusedSince = () => focusedAt
+
 /** Whether somebody writes in a field of an open dialog. */
 export function isWritingAbove(): boolean {
   return isWriting() && placeOf(document.activeElement) > 0
@@ -200,17 +205,30 @@ export function returnToText(): boolean {
   return true
 }
 
-/** Puts the caret into the text of this place, although a dialog lies above it. False if that is not shown. */
-export async function focusBehind(place: string): Promise<boolean> {
+/** The text or title of a page in which somebody writes. */
+export function fieldOfPage(): HTMLElement | null {
+  const field = fieldAt(document.activeElement)
+  return field && panelOf(field) ? field : null
+}
+
+/**
+ * Puts the caret into the page of this place, although a dialog lies above it: where it is, into the field where it was, or
+ * into the text. Answers where it is now, and null if the page is not shown.
+ */
+export async function focusBehind(place: string, field: HTMLElement | null): Promise<HTMLElement | null> {
   const text = shownText()
   const element = text?.element()
-  if (expectedText()?.place !== place || !element || !text?.isEditable()) return false
-  const isThere = () => isWriting() && panelOf(document.activeElement!) === panelOf(element)
-  if (isThere()) return true
-  text.focus()
+  if (expectedText()?.place !== place || !element || !text?.isEditable()) return null
+  const present = () => {
+    const field = fieldOfPage()
+    return field && panelOf(field) === panelOf(element) ? field : null
+  }
+  if (present()) return present()
+  if (field && field !== element && field.isConnected) field.focus()
+  else text.focus()
   // The title gets it a little later.
-  if (!isThere()) await nextTick()
-  return isThere()
+  if (!present()) await nextTick()
+  return present()
 }
 
 /**
