@@ -10,12 +10,13 @@ import type { EditorController } from './EditorController'
 /**
  * When the editor of a tab takes or gives up the focus:
  *
- * - A tab that becomes active gets the caret where it was, one that is left loses it.
+ * - A tab that becomes active gets the caret where it was, or in the title that is still missing. One that is left loses
+ *   it.
  * - When a menu or dialog closes that was opened while writing, the caret returns, and the page stays where it is.
  * - Enter puts the caret into the text, if no other field or button has the focus.
  *
  * In the first two cases nothing happens if the person left the text by Escape (`isTextLeft`) or writes in another
- * field by now (`offerFocus`).
+ * field by now (`mayTakeFocus`).
  */
 export function useEditorFocus(controller: ShallowRef<EditorController | null>, isActive: Ref<boolean>): void {
   const { contextMenu, events, modalStack, shortcutsManager, utils } = useServices()
