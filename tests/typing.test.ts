@@ -38,6 +38,19 @@ async function prepare(): Promise<void> {
 const press = (...keys: KeyInput[]) => pressTogether(page, ...keys)
 const type = (text: string) => page.keyboard.type(text)
 
+async function readDatesSlowly(): Promise<void> {
+  await page.evaluate(async () => {
+    const { Assistant } = window.devicedriver!
+    const answer = Assistant.quickadd
+    Assistant.quickadd = async question => {
+      await new Promise(resolve => setTimeout(resolve, 1000))
+      return answer(question)
+    }
+    // An editor that is there already asks as before.
+    await window.services.tabs.closeTabsByFilter(() => true)
+  })
+}
+
 /** Where a word stands: in the focused field, or in the text of the shown page. */
 function placeOf(word: string): Promise<string> {
   return page.evaluate(word => {
@@ -123,16 +136,7 @@ test('a click waits for the keys before it, so that what was typed stands where 
   await page.evaluate(() =>
     window.services.entities.page.create({ title: 'Errands', content: '<p>first</p><p>middle</p><p>last</p>' }),
   )
-  await page.evaluate(async () => {
-    const { Assistant } = window.devicedriver!
-    const answer = Assistant.quickadd
-    Assistant.quickadd = async question => {
-      await new Promise(resolve => setTimeout(resolve, 1000))
-      return answer(question)
-    }
-    // An editor that is there already asks as before.
-    await window.services.tabs.closeTabsByFilter(() => true)
-  })
+  await readDatesSlowly()
   await openPage(page, 'Errands')
   await page.locator('.ProseMirror ::-p-text(first)').click()
   await press('End')
@@ -185,6 +189,39 @@ test.each([
   await page.waitForSelector('[role="dialog"]', { hidden: true })
   await type('and on')
   await eventually(async () => expect(await placeOf('without a look and on')).not.toBe('nowhere'))
+})
+
+test.each([
+  {
+    place: 'a task while the date before it is read',
+    async begin() {
+      await readDatesSlowly()
+      await openPage(page, 'Crete')
+      await page.click('.ProseMirror')
+      await press('Control', 'End')
+      await type('\n[] and 3 breads\n')
+      // Until the window has drawn its answer to Enter, a dialog would count as that.
+      await wait(100)
+    },
+  },
+  {
+    place: 'the search after a pause',
+    async begin() {
+      await press('Control', 'k')
+      await type('Gen')
+      await wait(1100)
+    },
+  },
+])('nor does it take what is typed into $place', async ({ begin }) => {
+  await begin()
+  await page.evaluate(() => window.services.utils.navigation.openSettings('preferences'))
+  await type('cheese')
+  await page.waitForSelector('[role="dialog"]')
+  await press('Escape')
+  await page.waitForSelector('[role="dialog"]', { hidden: true })
+  await eventually(async () => expect(await placeOf('cheese')).not.toBe('nowhere'))
+  await page.reload()
+  await prepare()
 })
 
 test('neither Ctrl with a click on a link nor the arrow up with other keys takes the caret away', async () => {

@@ -10,13 +10,20 @@ const LONGEST_DRAWING = 500
  * text. The times of the keys tell: a busy window may hear of them much later.
  */
 export class UnnoticedDialog {
-  private readonly openedAt = performance.now()
+  private openedAt = 0
   private noticedAt = Infinity
 
   constructor(
     /** What was typed for the text. */
     readonly typed: KeyboardEvent[],
   ) {
+    this.appear()
+  }
+
+  /** Also when another one opens above it before anybody has looked. */
+  appear(): void {
+    this.openedAt = performance.now()
+    this.noticedAt = Infinity
     // It is drawn in the first frame, and stands there in the second. A window that is not in sight has no frames.
     requestAnimationFrame(() => requestAnimationFrame(() => this.stand()))
     setTimeout(() => this.stand(), LONGEST_DRAWING)

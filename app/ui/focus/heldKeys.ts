@@ -1,18 +1,18 @@
 import { nextTick } from 'vue'
-import { hasModifier, isWriting, letterOf } from './fields'
+import { fieldAt, isWriting, letterOf } from './fields'
 import { HeldPress } from './HeldPress'
-import { isAnswering, noteTyping, reaction } from './typing'
+import { KeysForText } from './KeysForText'
+import { isOfBrowser, isShortcut, pressAgain } from './pressAgain'
+import { noteTyping, reaction } from './typing'
 import { UnnoticedDialog } from './UnnoticedDialog'
 import {
   expectedText,
-  fieldOfPage,
-  focusBehind,
+  isInPage,
   isTextAwaited,
   isTextOnItsWay,
   returnToText,
   whenArrived,
   whenAwaitedTextHasCaret,
-  type ExpectedText,
 } from './writing'
 
 /** Milliseconds. If the action has not ended by then, the keys are released, so that a failure never blocks them. */
@@ -29,17 +29,11 @@ const LONGEST_LOAD = 30_000
 
 const held: (KeyboardEvent | HeldPress)[] = []
 /** What was typed for a text that takes longer than keys are held back. Clicks and other keys no longer wait for it. */
-const forText: KeyboardEvent[] = []
-/** What was typed for texts that do not have it yet. */
-interface Unwritten {
-  keys: KeyboardEvent[]
-  /** Ends the wait for the text. */
-  stop: () => void
-}
-const unwritten = new Set<Unwritten>()
+let awaited: KeysForText | null = null
+const unwritten = new Set<KeysForText>()
 let unnoticed: UnnoticedDialog | null = null
 let holders = 0
-/** How many actions that a key or click began have yet to open something. */
+/** How many choices have yet to open something. */
 let choices = 0
 /** From the moment in which a held click began until the browser has told all of it. */
 let isPressHeld = false
@@ -56,13 +50,20 @@ let isPressing = false
  */
 export async function typeAhead<Result>(action: () => Promise<Result>, longestWait = LONGEST_ACTION): Promise<Result> {
   const release = holdKeys(longestWait)
-  const isChoice = isAnswering()
-  if (isChoice) choices++
   try {
     return await action()
   } finally {
-    if (isChoice) choices--
     void Promise.race([whenArrived(), pause(LONGEST_ARRIVAL)]).then(release)
+  }
+}
+
+/** The same for a choice that may open a dialog, also a moment later. That dialog was asked for, and gets the keys. */
+export async function openChosen(choose: () => Promise<void>, longestWait?: number): Promise<void> {
+  choices++
+  try {
+    await typeAhead(choose, longestWait)
+  } finally {
+    choices--
   }
 }
 
@@ -81,12 +82,12 @@ export function takeEarlyKeys(opened: Promise<unknown>): void {
  * field has the focus.
  */
 export function giveToText(key: KeyboardEvent): boolean {
-  if (forText.length > 0 && isTextAwaited()) {
+  if (awaited && isTextAwaited()) {
     key.preventDefault()
-    forText.push(key)
+    awaited.keys.push(key)
     return true
   }
-  const isBehindOthers = key.isTrusted && held.length + forText.length > 0
+  const isBehindOthers = key.isTrusted && held.length > 0
   if (!isBehindOthers && returnToText()) return true
   if (!isBehindOthers && !firstText && !isTextOnItsWay()) return false
   hold(key)
@@ -111,19 +112,19 @@ function holdKeys(longestWait = LONGEST_ACTION): () => void {
   return release
 }
 
-/** Whether a key or click has yet to open what it was for. The keys since then are for that. */
+/** Whether a choice has yet to open something. The keys since then are for that. */
 export function isChoiceAwaited(): boolean {
   return choices > 0
 }
 
 /** Whether something that was typed is not written anywhere yet. */
 export function areKeysHeld(): boolean {
-  return held.length > 0 || [...unwritten].some(({ keys }) => keys.length > 0) || window.earlyKeys !== undefined
+  return held.length > 0 || [...unwritten].some(typed => !typed.areWritten) || window.earlyKeys !== undefined
 }
 
 /** The window closes. What was typed for a text that is still to come is kept for it, without waiting any longer. */
 export function keepHeldKeys(): void {
-  for (const { stop } of unwritten) stop()
+  for (const typed of unwritten) void typed.write()
 }
 
 /** Resolves when no shortcut waits any more that may open a page. What was typed after it is for that. */
@@ -136,16 +137,17 @@ export function isShortcutHeld(): boolean {
   return [...held, ...early].some(key => key instanceof KeyboardEvent && isShortcut(key))
 }
 
-/** What is typed for a text when a dialog opens by itself is written there once that has closed. */
-export async function keepFromDialog(closed: Promise<void>): Promise<void> {
-  const text = expectedText()
-  const isOpening = holders > 0
-  const field = fieldOfPage()
-  const isTextInUse =
-    held.some(key => key instanceof KeyboardEvent && letterOf(key)?.trim()) || field !== null || isTextOnItsWay()
-  if (!isOpening && !(text && isTextInUse)) return
-  const dialog = new UnnoticedDialog(held.splice(0).filter(key => key instanceof KeyboardEvent))
+/**
+ * A dialog opens by itself. What is typed for a text or field is written there once that is `uncovered` again, and not in
+ * the dialog, until somebody can have seen it.
+ */
+export async function keepFromDialog(uncovered: Promise<void>): Promise<void> {
+  if (unnoticed?.isNoticed === false) return unnoticed.appear()
+  const typed = takeTyped()
+  if (!typed) return
+  const dialog = new UnnoticedDialog(typed.keys)
   unnoticed = dialog
+  unwritten.add(typed)
   const listening = new AbortController()
   const end = () => {
     if (unnoticed === dialog) unnoticed = null
@@ -154,15 +156,14 @@ export async function keepFromDialog(closed: Promise<void>): Promise<void> {
   const options = { capture: true, signal: listening.signal }
   window.addEventListener('pointerdown', end, options)
   window.addEventListener('keydown', keepFromUnnoticed, options)
-  void closed.then(end)
-  const isClosed = closed.then(async () => {
+  void uncovered.then(async () => {
+    end()
     // What is typed from now on follows it.
-    const release = dialog.typed.length > 0 ? holdKeys() : () => {}
+    const release = typed.keys.length > 0 ? holdKeys() : () => {}
     await whenArrived()
+    passOn(typed)
     setTimeout(release)
-    return true
   })
-  void writeWhen(isClosed, dialog.typed, isOpening ? expectedText : () => text, field).then(end)
 
   while (!dialog.isNoticed && !listening.signal.aborted) await pause(LOOK_AGAIN)
   const answer = listening.signal.aborted ? undefined : dialog.takeAnswer()
@@ -170,6 +171,20 @@ export async function keepFromDialog(closed: Promise<void>): Promise<void> {
   end()
   if (document.activeElement instanceof HTMLButtonElement && !isShortcut(answer)) document.activeElement.click()
   else pressAgain(answer)
+}
+
+/** What waits to be written, and the place for which it was typed. Null if nobody writes anywhere. */
+function takeTyped(): KeysForText | null {
+  const field = fieldAt(document.activeElement)
+  const text = expectedText()
+  const isTextInUse = isTextAwaited() || held.some(key => key instanceof KeyboardEvent && letterOf(key)?.trim())
+  let findText: (() => typeof text) | null = () => text
+  if (holders > 0) findText = expectedText
+  else if (field && !isInPage(field)) findText = null
+  else if (!field && !(text && isTextInUse)) return null
+  const typed = new KeysForText(findText, whenFree, field)
+  typed.keys.push(...held.splice(0).filter(key => key instanceof KeyboardEvent))
+  return typed
 }
 
 function keepFromUnnoticed(event: KeyboardEvent): void {
@@ -246,93 +261,32 @@ function pause(milliseconds: number): Promise<void> {
 }
 
 function keepForText(key: KeyboardEvent): void {
-  forText.push(key)
-  const text = expectedText()
-  if (forText.length === 1) void writeWhen(whenAwaitedTextHasCaret(LONGEST_LOAD), forText, () => text)
+  awaited ??= awaitText()
+  awaited.keys.push(key)
 }
 
 /** What was typed for a text belongs to it, also when the person has gone to another page before it came. */
-async function writeWhen(
-  hasCaret: Promise<boolean>,
-  typed: KeyboardEvent[],
-  findText: () => ExpectedText | null,
-  field: HTMLElement | null = null,
-): Promise<void> {
-  const entry: Unwritten = { keys: typed, stop: () => {} }
-  const stopped = new Promise<'stopped'>(resolve => (entry.stop = () => resolve('stopped')))
-  unwritten.add(entry)
-  try {
-    const outcome = await Promise.race([hasCaret, stopped])
-    const text = findText()
-    if (text && outcome === 'stopped') await writeBehind(typed, text, field)
-    const keys = (entry.keys = typed.splice(0))
-    if (text && outcome !== true) return await text.add(textOf(keys))
-    held.unshift(...keys)
-    window.addEventListener('keydown', hold, { capture: true })
-    void pressHeldKeys()
-  } finally {
-    unwritten.delete(entry)
-  }
+function awaitText(): KeysForText {
+  const text = expectedText()
+  const typed = new KeysForText(() => text, whenFree)
+  unwritten.add(typed)
+  void whenAwaitedTextHasCaret(LONGEST_LOAD).then(async isThere => {
+    awaited = null
+    if (!isThere) await typed.write()
+    passOn(typed)
+  })
+  return typed
 }
 
-/** Writes in an open text, whatever lies above it, also what is typed meanwhile. Keys are left if there is no such text. */
-async function writeBehind(keys: KeyboardEvent[], { place }: ExpectedText, field: HTMLElement | null): Promise<void> {
-  while (keys.length > 0) {
-    // Enter may wait until a date in the line has been read.
-    while (holders > 0) await pause(LOOK_AGAIN)
-    field = await focusBehind(place, field)
-    if (!field) return
-    const key = keys.shift()!
-    pressAgain(key)
-    await (letterOf(key) === null ? reaction() : nextTick())
-  }
+/** What had to wait comes before all that was typed later. */
+function passOn(typed: KeysForText): void {
+  held.unshift(...typed.take())
+  unwritten.delete(typed)
+  if (held.length === 0) return
+  window.addEventListener('keydown', hold, { capture: true })
+  void pressHeldKeys()
 }
 
-function textOf(keys: KeyboardEvent[]): string {
-  return keys.reduce((text, key) => {
-    if (key.key === 'Backspace') return text.slice(0, -1)
-    return text + (key.key === 'Enter' ? '\n' : (letterOf(key) ?? ''))
-  }, '')
-}
-
-/**
- * Repeats a key at the element that has the focus now. The browser writes no letter for an event that a script sends,
- * so that is done here too.
- */
-function pressAgain(key: KeyboardEvent): void {
-  const target = document.activeElement ?? document.body
-  if (!target.dispatchEvent(new KeyboardEvent('keydown', key))) return
-  // Without a focused field, `execCommand` would write at the last caret, which can be in a page behind an open dialog,
-  // and would move the focus there.
-  if (!isWriting()) return
-  const letter = letterOf(key)
-  if (letter !== null) document.execCommand('insertText', false, letter)
-  if (key.key === 'Backspace') document.execCommand('delete')
-  const move = caretMoveOf(key)
-  if (move) getSelection()?.modify(key.shiftKey ? 'extend' : 'move', ...move)
-}
-
-function isShortcut(event: KeyboardEvent): boolean {
-  return hasModifier(event) && letterOf(event) === null && event.key !== 'Enter' && !caretMoveOf(event)
-}
-
-/** Copy, paste, cut, select all, undo and redo. */
-function isOfBrowser({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
-  return (ctrlKey || metaKey) && !altKey && /^[acvxyz]$/i.test(key)
-}
-
-/** Direction and distance, as `Selection.modify` takes them. Null for a key that does not move the caret. */
-function caretMoveOf({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): [string, string] | null {
-  if (altKey || metaKey) return null
-  const letters = ctrlKey ? 'word' : 'character'
-  const line = ctrlKey ? 'documentboundary' : 'lineboundary'
-  const moves: Partial<Record<string, [string, string]>> = {
-    ArrowLeft: ['left', letters],
-    ArrowRight: ['right', letters],
-    ArrowUp: ['backward', 'line'],
-    ArrowDown: ['forward', 'line'],
-    Home: ['backward', line],
-    End: ['forward', line],
-  }
-  return moves[key] ?? null
+async function whenFree(): Promise<void> {
+  while (holders > 0) await pause(LOOK_AGAIN)
 }

@@ -17,11 +17,6 @@ export async function makeOne(make: () => unknown): Promise<void> {
   }
 }
 
-/** Whether what is typed now is for something new, and not for a dialog that opens meanwhile. */
-export function isMakingOne(): boolean {
-  return isMaking
-}
-
 /**
  * Ignores the rest of a double-click or of a held key. The button may have gone by then, and the second click would hit
  * what appeared in its place.

@@ -205,11 +205,8 @@ export function returnToText(): boolean {
   return true
 }
 
-/** The text or title of a page in which somebody writes. */
-export function fieldOfPage(): HTMLElement | null {
-  const field = fieldAt(document.activeElement)
-  return field && panelOf(field) ? field : null
-}
+/** Whether it is the text or the title of a page, or another field in a tab. */
+export const isInPage = (field: Element) => panelOf(field) !== null
 
 /**
  * Puts the caret into the page of this place, although a dialog lies above it: where it is, into the field where it was, or
@@ -220,11 +217,11 @@ export async function focusBehind(place: string, field: HTMLElement | null): Pro
   const element = text?.element()
   if (expectedText()?.place !== place || !element || !text?.isEditable()) return null
   const present = () => {
-    const field = fieldOfPage()
+    const field = fieldAt(document.activeElement)
     return field && panelOf(field) === panelOf(element) ? field : null
   }
   if (present()) return present()
-  if (field && field !== element && field.isConnected) field.focus()
+  if (field && field !== element && panelOf(field) === panelOf(element)) field.focus()
   else text.focus()
   // The title gets it a little later.
   if (!present()) await nextTick()

@@ -1,7 +1,6 @@
 import { nextTick, shallowReactive, type Component } from 'vue'
 import { hasDraft } from '../drafts'
 import { isChoiceAwaited, isShortcutHeld, keepFromDialog, typeAhead, whenShortcutsPressed } from '../focus/heldKeys'
-import { isMakingOne } from '../focus/makeOne'
 import { isAnswering, isTyping, whenNobodyTypes } from '../focus/typing'
 import { isLoader, resolveComponent, whenLoaded, type ShownContent } from '../shownComponent'
 
@@ -55,8 +54,8 @@ export class ModalStack {
     let settle = () => {}
     const closed = new Promise<void>(resolve => (settle = resolve))
     this.closing.set(modal, { closed, settle })
-    if (isAnswering() || (isChoiceAwaited() && !isMakingOne())) this.open(modal)
-    else void this.openUnasked(modal, closed)
+    if (isAnswering() || isChoiceAwaited()) this.open(modal)
+    else void this.openUnasked(modal)
     return closed
   }
 
@@ -66,15 +65,25 @@ export class ModalStack {
     if (isLoader(component)) void typeAhead(() => whenLoaded(component))
   }
 
-  private async openUnasked(modal: OpenModal, closed: Promise<void>): Promise<void> {
+  private async openUnasked(modal: OpenModal): Promise<void> {
     if (isTyping() || isShortcutHeld()) {
       this.waiting.add(modal)
       await whenShortcutsPressed()
       await whenNobodyTypes()
       if (!this.waiting.delete(modal)) return
     }
-    void keepFromDialog(closed)
+    void keepFromDialog(this.whenUncovered([...this.modals]))
     this.open(modal)
+  }
+
+  /** Resolves when only these are open, or fewer. */
+  private async whenUncovered(below: readonly OpenModal[]): Promise<void> {
+    await nextTick()
+    for (;;) {
+      const above = this.modals.find(modal => !below.includes(modal))
+      if (!above) return
+      await this.closing.get(above)?.closed
+    }
   }
 
   /** Closes the open modals of that name. */

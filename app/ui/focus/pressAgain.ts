@@ -1,0 +1,51 @@
+import { hasModifier, isWriting, letterOf } from './fields'
+
+/**
+ * Repeats a key at the element that has the focus now. The browser writes no letter for an event that a script sends,
+ * so that is done here too.
+ */
+export function pressAgain(key: KeyboardEvent): void {
+  const target = document.activeElement ?? document.body
+  if (!target.dispatchEvent(new KeyboardEvent('keydown', key))) return
+  // Without a focused field, `execCommand` would write at the last caret, which can be in a page behind an open dialog,
+  // and would move the focus there.
+  if (!isWriting()) return
+  const letter = letterOf(key)
+  if (letter !== null) document.execCommand('insertText', false, letter)
+  if (key.key === 'Backspace') document.execCommand('delete')
+  const move = caretMoveOf(key)
+  if (move) getSelection()?.modify(key.shiftKey ? 'extend' : 'move', ...move)
+}
+
+/** What the keys would have written into an empty text. */
+export function textOf(keys: readonly KeyboardEvent[]): string {
+  return keys.reduce((text, key) => {
+    if (key.key === 'Backspace') return text.slice(0, -1)
+    return text + (key.key === 'Enter' ? '\n' : (letterOf(key) ?? ''))
+  }, '')
+}
+
+export function isShortcut(event: KeyboardEvent): boolean {
+  return hasModifier(event) && letterOf(event) === null && event.key !== 'Enter' && !caretMoveOf(event)
+}
+
+/** Copy, paste, cut, select all, undo and redo. */
+export function isOfBrowser({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
+  return (ctrlKey || metaKey) && !altKey && /^[acvxyz]$/i.test(key)
+}
+
+/** Direction and distance, as `Selection.modify` takes them. Null for a key that does not move the caret. */
+function caretMoveOf({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): [string, string] | null {
+  if (altKey || metaKey) return null
+  const letters = ctrlKey ? 'word' : 'character'
+  const line = ctrlKey ? 'documentboundary' : 'lineboundary'
+  const moves: Partial<Record<string, [string, string]>> = {
+    ArrowLeft: ['left', letters],
+    ArrowRight: ['right', letters],
+    ArrowUp: ['backward', 'line'],
+    ArrowDown: ['forward', 'line'],
+    Home: ['backward', line],
+    End: ['forward', line],
+  }
+  return moves[key] ?? null
+}
