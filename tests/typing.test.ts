@@ -224,6 +224,25 @@ test.each([
   await prepare()
 })
 
+test('what is typed beneath a dialog is written, also what comes while the window closes', async () => {
+  await openPage(page, 'Crete')
+  await page.click('.ProseMirror')
+  await wait(100)
+  await page.evaluate(() => {
+    const { utils, workers } = window.services
+    const end = Date.now() + 2000
+    Object.defineProperty(workers.database, 'isSaving', { get: () => Date.now() < end })
+    utils.navigation.openSettings('preferences')
+  })
+  await type('over ')
+  const restarting = application.restart()
+  await wait(300)
+  await type('the sea ')
+  await restarting
+  await prepare()
+  await page.waitForSelector('.ProseMirror ::-p-text(over the sea)')
+})
+
 test('neither Ctrl with a click on a link nor the arrow up with other keys takes the caret away', async () => {
   await openPage(page, 'Alps')
   await page.locator('.ProseMirror ::-p-text(one)').click({ offset: { x: 1, y: 8 } })

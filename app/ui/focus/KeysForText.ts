@@ -32,9 +32,10 @@ export class KeysForText {
    * Writes them without waiting any longer: at the caret of the page, whatever lies above that. If the page is not
    * shown, they are added to it when it is there, also by the next start.
    */
-  write(): Promise<void> {
+  async write(): Promise<void> {
+    if (this.areWritten) return
     this.writing ??= this.writeAll().finally(() => (this.writing = null))
-    return this.writing
+    await this.writing
   }
 
   private async writeAll(): Promise<void> {
