@@ -243,6 +243,17 @@ test('what is typed beneath a dialog is written, also what comes while the windo
   await page.waitForSelector('.ProseMirror ::-p-text(over the sea)')
 })
 
+test('what is typed after the only open page was deleted begins a new one', async () => {
+  await page.evaluate(() => window.services.tabs.closeTabsByFilter(() => true))
+  await page.evaluate(() => window.services.entities.page.create({ title: 'Aside', content: '' }))
+  await openPage(page, 'Aside')
+  await page.locator('[aria-label="Pages"] [title="Aside"] .name').click({ button: 'right' })
+  await page.locator('.context-menu-container ::-p-text(Delete)').click()
+  await page.waitForSelector('.new-page:focus')
+  await type('Hello again')
+  await eventually(async () => expect(await placeOf('Hello again')).toBe('Title'))
+})
+
 test('neither Ctrl with a click on a link nor the arrow up with other keys takes the caret away', async () => {
   await openPage(page, 'Alps')
   await page.locator('.ProseMirror ::-p-text(one)').click({ offset: { x: 1, y: 8 } })

@@ -90,14 +90,14 @@ export function giveToText(key: KeyboardEvent): boolean {
   const isBehindOthers = key.isTrusted && held.length > 0
   if (!isBehindOthers && returnToText()) return true
   if (!isBehindOthers && !firstText && !isTextOnItsWay()) return false
-  hold(key)
+  holdKey(key)
   void whenArrived().then(holdKeys(LONGEST_ARRIVAL))
   return true
 }
 
 function holdKeys(longestWait = LONGEST_ACTION): () => void {
   holders++
-  window.addEventListener('keydown', hold, { capture: true })
+  window.addEventListener('keydown', holdKey, { capture: true })
   for (const name of partsOfClick) window.addEventListener(name, holdClick, { capture: true })
   const giveUp = setTimeout(release, longestWait)
   let isReleased = false
@@ -198,7 +198,7 @@ function keepFromUnnoticed(event: KeyboardEvent): void {
  * A shortcut waits only for what was typed before it. Those of the clipboard and of undo never do, since only the
  * browser can do what they mean.
  */
-function hold(event: KeyboardEvent): void {
+export function holdKey(event: KeyboardEvent): void {
   if (!event.isTrusted || event.isComposing || event.key === 'Process' || isOfBrowser(event)) return
   if (isShortcut(event) && held.length === 0) return
   event.preventDefault()
@@ -230,7 +230,7 @@ async function pressHeldKeys(): Promise<void> {
     await pressInOrder()
   } finally {
     isPressing = false
-    if (holders === 0) window.removeEventListener('keydown', hold, { capture: true })
+    if (holders === 0) window.removeEventListener('keydown', holdKey, { capture: true })
   }
 }
 
@@ -283,7 +283,7 @@ function passOn(typed: KeysForText): void {
   held.unshift(...typed.take())
   unwritten.delete(typed)
   if (held.length === 0) return
-  window.addEventListener('keydown', hold, { capture: true })
+  window.addEventListener('keydown', holdKey, { capture: true })
   void pressHeldKeys()
 }
 

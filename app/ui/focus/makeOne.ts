@@ -1,17 +1,19 @@
-import { typeAhead } from './heldKeys'
+import { holdKey, typeAhead } from './heldKeys'
 
 let isMaking = false
 
 /**
  * For buttons and keys that make something new, such as a page. A double-click, or a key that is held down, makes only
- * one. What is typed meanwhile is written into the new thing.
+ * one. What is typed meanwhile is written into the new thing, behind the letter `typed` if that began it.
  */
-export async function makeOne(make: () => unknown): Promise<void> {
+export async function makeOne(make: () => unknown, typed?: KeyboardEvent): Promise<void> {
   if (isMaking) return
   isMaking = true
   dropRestOfPress()
   try {
-    await typeAhead(async () => void (await make()))
+    const made = typeAhead(async () => void (await make()))
+    if (typed) holdKey(typed)
+    await made
   } finally {
     isMaking = false
   }
