@@ -41,7 +41,7 @@ test.skipIf(!hasTestDesktop())(
 )
 
 test.skipIf(!hasTestDesktop())(
-  'a page that is begun while the window is still dark is made, and no window of the browser opens',
+  'a page that is begun while the window is still dark is made, no window of the browser opens, and Alt+F4 closes ours',
   { timeout: 60_000 },
   async () => {
     const desktop = await TestDesktop.start()
@@ -57,6 +57,13 @@ test.skipIf(!hasTestDesktop())(
     await eventually(async () => expect(await page()).toContain('- [ ] call Ann'))
     const windows = await application.page.browser().pages()
     expect(windows.filter(window => !window.url().startsWith('http://velnor.localhost/'))).toEqual([])
+
+    await application.quit()
+    const start = application.start().catch(() => false)
+    await eventually(() => desktop.xdotool('search', '--onlyvisible', '--class', 'velnor'))
+    await desktop.xdotool('key', 'alt+F4')
+    expect(await application.ended).toBe('quit')
+    await start
     await application.remove()
     desktop.end()
   },
