@@ -216,15 +216,28 @@ test.each([
   await begin()
   await page.evaluate(() => window.services.utils.navigation.openSettings('preferences'))
   await type('cheese')
-  await page.waitForSelector('[role="dialog"]')
-  await press('Escape')
-  await page.waitForSelector('[role="dialog"]', { hidden: true })
   await eventually(async () => expect(await placeOf('cheese')).not.toBe('nowhere'))
+  // It comes again when nobody types.
+  await page.waitForSelector('[role="dialog"]:focus-within')
   await page.reload()
   await prepare()
 })
 
-test('what is typed beneath a dialog is written, also what comes while the window closes', async () => {
+test('a page that is begun before anybody has seen a dialog gets its title', async () => {
+  await page.evaluate(async () => {
+    const { tabs, utils } = window.services
+    await tabs.closeTabsByFilter(() => true)
+    utils.navigation.openSettings('preferences')
+  })
+  await press('Control', 'n')
+  await type('Delphi')
+  await eventually(async () => expect(await placeOf('Delphi')).toBe('Title'))
+  await page.waitForSelector('[role="dialog"]:focus-within')
+  await press('Escape')
+  await page.waitForSelector('[role="dialog"]', { hidden: true })
+})
+
+test('what is typed when a dialog opens by itself is written, also what comes while the window closes', async () => {
   await openPage(page, 'Crete')
   await page.click('.ProseMirror')
   await wait(100)

@@ -12,22 +12,14 @@ beforeEach(() => {
 })
 
 test.each([
-  { world: 'somebody goes on without looking', times: [5400, 6300, 7200], taken: 3 },
-  { world: 'a busy window hears late of what was typed before', times: [3000, 3100], taken: 2 },
-  { world: 'somebody has looked up', times: [5400, 6500], taken: 1 },
-])('$world: $taken keys are for the text', ({ times, taken }) => {
-  const dialog = new UnnoticedDialog([])
+  { world: 'somebody goes on without looking', pressed: key('a', 5900), isTypedOver: true, isAnswer: false },
+  { world: 'somebody has looked up', pressed: key('a', 6100), isTypedOver: false, isAnswer: false },
+  { world: 'a busy window hears late of an Enter', pressed: key('Enter', 3000), isTypedOver: true, isAnswer: false },
+  { world: 'Enter can be meant for both', pressed: key('Enter', 5100), isTypedOver: true, isAnswer: true },
+  { world: 'Escape is for the dialog', pressed: key('Escape', 5100), isTypedOver: false, isAnswer: true },
+])('$world', ({ pressed, isTypedOver, isAnswer }) => {
+  const dialog = new UnnoticedDialog(() => Promise.resolve())
   draw()
   draw()
-  expect(times.filter(time => dialog.takes(key('a', time)))).toHaveLength(taken)
-  expect(dialog.typed).toHaveLength(taken)
-  expect(dialog.takeAnswer()).toBeUndefined()
-})
-
-test('Enter alone is for the dialog, and so is Escape', () => {
-  const dialog = new UnnoticedDialog([])
-  expect(dialog.takes(key('Escape', 5100))).toBe(false)
-  expect(dialog.takes(key('Enter', 5100))).toBe(true)
-  expect(dialog.takeAnswer()?.key).toBe('Enter')
-  expect(dialog.typed).toEqual([])
+  expect([dialog.isTypedOver(pressed), dialog.isAnswer(pressed)]).toEqual([isTypedOver, isAnswer])
 })

@@ -1,18 +1,17 @@
 import { nextTick } from 'vue'
-import { fieldAt, isWriting, letterOf } from './fields'
+import { isWriting, letterOf } from './fields'
 import { HeldPress } from './HeldPress'
-import { KeysForText } from './KeysForText'
-import { isOfBrowser, isShortcut, pressAgain } from './pressAgain'
+import { isOfBrowser, isShortcut, pressAgain, textOf } from './pressAgain'
 import { noteTyping, reaction } from './typing'
-import { UnnoticedDialog } from './UnnoticedDialog'
+import type { UnnoticedDialog } from './UnnoticedDialog'
 import {
   expectedText,
-  isInPage,
   isTextAwaited,
   isTextOnItsWay,
   returnToText,
   whenArrived,
   whenAwaitedTextHasCaret,
+  type ExpectedText,
 } from './writing'
 
 /** Milliseconds. If the action has not ended by then, the keys are released, so that a failure never blocks them. */
@@ -27,11 +26,18 @@ const LOOK_AGAIN = 50
 /** Milliseconds. If a text is there and its editor has not come by then, it does not come at all. */
 const LONGEST_LOAD = 30_000
 
+interface TypedAhead {
+  text: ExpectedText
+  keys: KeyboardEvent[]
+}
+
 const held: (KeyboardEvent | HeldPress)[] = []
 /** What was typed for a text that takes longer than keys are held back. Clicks and other keys no longer wait for it. */
-let awaited: KeysForText | null = null
-const unwritten = new Set<KeysForText>()
-let unnoticed: UnnoticedDialog | null = null
+let awaited: TypedAhead | null = null
+/** How many texts have yet to take what was typed for them. */
+let additions = 0
+/** Dialogs that have opened by themselves, until somebody clicks or they close. */
+const unnoticed = new Set<UnnoticedDialog>()
 let holders = 0
 /** How many choices have yet to open something. */
 let choices = 0
@@ -53,7 +59,7 @@ export async function typeAhead<Result>(action: () => Promise<Result>, longestWa
   try {
     return await action()
   } finally {
-    void Promise.race([whenArrived(), pause(LONGEST_ARRIVAL)]).then(release)
+    void arrival().then(release)
   }
 }
 
@@ -119,12 +125,12 @@ export function isChoiceAwaited(): boolean {
 
 /** Whether something that was typed is not written anywhere yet. */
 export function areKeysHeld(): boolean {
-  return held.length > 0 || [...unwritten].some(typed => !typed.areWritten) || window.earlyKeys !== undefined
+  return held.length > 0 || additions > 0 || Boolean(awaited?.keys.length) || window.earlyKeys !== undefined
 }
 
 /** The window closes. What was typed for a text that is still to come is kept for it, without waiting any longer. */
 export function keepHeldKeys(): void {
-  for (const typed of unwritten) void typed.write()
+  if (awaited) void addToText(awaited)
 }
 
 /** Resolves when no shortcut waits any more that may open a page. What was typed after it is for that. */
@@ -137,61 +143,29 @@ export function isShortcutHeld(): boolean {
   return [...held, ...early].some(key => key instanceof KeyboardEvent && isShortcut(key))
 }
 
-/**
- * A dialog opens by itself. What is typed for a text or field is written there once that is `uncovered` again, and not in
- * the dialog, until somebody can have seen it.
- */
-export async function keepFromDialog(uncovered: Promise<void>): Promise<void> {
-  if (unnoticed?.isNoticed === false) return unnoticed.appear()
-  const typed = takeTyped()
-  if (!typed) return
-  const dialog = new UnnoticedDialog(typed.keys)
-  unnoticed = dialog
-  unwritten.add(typed)
-  const listening = new AbortController()
-  const end = () => {
-    if (unnoticed === dialog) unnoticed = null
-    listening.abort()
-  }
-  const options = { capture: true, signal: listening.signal }
-  window.addEventListener('pointerdown', end, options)
-  window.addEventListener('keydown', keepFromUnnoticed, options)
-  void uncovered.then(async () => {
-    end()
-    // What is typed from now on follows it.
-    const release = typed.keys.length > 0 ? holdKeys() : () => {}
-    await whenArrived()
-    passOn(typed)
-    setTimeout(release)
-  })
-
-  while (!dialog.isNoticed && !listening.signal.aborted) await pause(LOOK_AGAIN)
-  const answer = listening.signal.aborted ? undefined : dialog.takeAnswer()
-  if (!answer) return
-  end()
-  if (document.activeElement instanceof HTMLButtonElement && !isShortcut(answer)) document.activeElement.click()
-  else pressAgain(answer)
+/** Resolves when all that was typed is where it belongs, or waits for its text. */
+export async function whenKeysPressed(): Promise<void> {
+  while (held.length > 0) await pause(LOOK_AGAIN)
 }
 
-/** What waits to be written, and the place for which it was typed. Null if nobody writes anywhere. */
-function takeTyped(): KeysForText | null {
-  const field = fieldAt(document.activeElement)
-  const text = expectedText()
-  const isTextInUse = isTextAwaited() || held.some(key => key instanceof KeyboardEvent && letterOf(key)?.trim())
-  let findText: (() => typeof text) | null = () => text
-  if (holders > 0) findText = expectedText
-  else if (field && !isInPage(field)) findText = null
-  else if (!field && !(text && isTextInUse)) return null
-  const typed = new KeysForText(findText, whenFree, field)
-  typed.keys.push(...held.splice(0).filter(key => key instanceof KeyboardEvent))
-  return typed
+/** A dialog has opened by itself. It makes way for those who type without looking, and they go on as if it were not there. */
+export function mindTyping(dialog: UnnoticedDialog, closed: Promise<void>): void {
+  unnoticed.add(dialog)
+  void closed.then(() => unnoticed.delete(dialog))
+  window.addEventListener('keydown', holdFromDialog, { capture: true })
+  window.addEventListener('pointerdown', () => unnoticed.clear(), { capture: true, once: true })
 }
 
-function keepFromUnnoticed(event: KeyboardEvent): void {
-  if (!event.isTrusted || event.isComposing || isOfBrowser(event) || !unnoticed?.takes(event)) return
-  event.preventDefault()
-  event.stopImmediatePropagation()
-  noteTyping()
+function holdFromDialog(event: KeyboardEvent): void {
+  if (!event.isTrusted || !dialogOver(event)) return
+  holdKey(event)
+  window.addEventListener('keydown', holdKey, { capture: true })
+  void pressHeldKeys()
+}
+
+/** The dialog that nobody had seen yet when the key was pressed. */
+function dialogOver(key: KeyboardEvent): UnnoticedDialog | undefined {
+  return [...unnoticed].findLast(dialog => dialog.isTypedOver(key))
 }
 
 /**
@@ -200,7 +174,7 @@ function keepFromUnnoticed(event: KeyboardEvent): void {
  */
 export function holdKey(event: KeyboardEvent): void {
   if (!event.isTrusted || event.isComposing || event.key === 'Process' || isOfBrowser(event)) return
-  if (isShortcut(event) && held.length === 0) return
+  if (isShortcut(event) && held.length === 0 && !dialogOver(event)) return
   event.preventDefault()
   event.stopImmediatePropagation()
   held.push(event)
@@ -238,6 +212,11 @@ async function pressInOrder(): Promise<void> {
   // One of these keys, such as Enter, may begin another action that holds back the rest.
   while (holders === 0 && held.length > 0) {
     const next = held[0]!
+    const dialog = next instanceof KeyboardEvent && dialogOver(next)
+    if (dialog) {
+      await passDialog(dialog)
+      continue
+    }
     const isLetter = next instanceof KeyboardEvent && letterOf(next) !== null
     if (isLetter && firstText && !isWriting()) {
       await firstText
@@ -250,43 +229,58 @@ async function pressInOrder(): Promise<void> {
     held.shift()
     if (next instanceof HeldPress) next.repeat()
     else if (isTextAwaited() && !isShortcut(next)) keepForText(next)
-    else if (!unnoticed?.takes(next)) pressAgain(next)
+    else pressAgain(next)
     // Editors read a letter from the page in this pause. Nothing else can come between two of them.
     await (isLetter ? nextTick() : reaction())
   }
 }
 
-function pause(milliseconds: number): Promise<void> {
-  return new Promise(resolve => setTimeout(resolve, milliseconds))
+/** Enter or a blank alone is meant for the dialog after all, once that can have been seen. */
+async function passDialog(dialog: UnnoticedDialog): Promise<void> {
+  const isAnswer = () => held.every(key => key instanceof KeyboardEvent && dialog.isAnswer(key))
+  while (isAnswer() && !dialog.isNoticed && unnoticed.has(dialog)) await pause(LOOK_AGAIN)
+  if (!unnoticed.delete(dialog)) return
+  if (!isAnswer()) {
+    await dialog.makeWay()
+    return arrival()
+  }
+  const [answer] = held.splice(0) as KeyboardEvent[]
+  if (document.activeElement instanceof HTMLButtonElement && !isShortcut(answer!)) document.activeElement.click()
+  else pressAgain(answer!)
+}
+
+function arrival(): Promise<void> {
+  return Promise.race([whenArrived(), pause(LONGEST_ARRIVAL)])
 }
 
 function keepForText(key: KeyboardEvent): void {
-  awaited ??= awaitText()
+  awaited ??= awaitText(expectedText()!)
   awaited.keys.push(key)
 }
 
 /** What was typed for a text belongs to it, also when the person has gone to another page before it came. */
-function awaitText(): KeysForText {
-  const text = expectedText()
-  const typed = new KeysForText(() => text, whenFree)
-  unwritten.add(typed)
-  void whenAwaitedTextHasCaret(LONGEST_LOAD).then(async isThere => {
+function awaitText(text: ExpectedText): TypedAhead {
+  const typed: TypedAhead = { text, keys: [] }
+  void whenAwaitedTextHasCaret(LONGEST_LOAD).then(isThere => {
     awaited = null
-    if (!isThere) await typed.write()
-    passOn(typed)
+    if (!isThere) return addToText(typed)
+    held.unshift(...typed.keys)
+    window.addEventListener('keydown', holdKey, { capture: true })
+    return pressHeldKeys()
   })
   return typed
 }
 
-/** What had to wait comes before all that was typed later. */
-function passOn(typed: KeysForText): void {
-  held.unshift(...typed.take())
-  unwritten.delete(typed)
-  if (held.length === 0) return
-  window.addEventListener('keydown', holdKey, { capture: true })
-  void pressHeldKeys()
+async function addToText({ text, keys }: TypedAhead): Promise<void> {
+  if (keys.length === 0) return
+  additions++
+  try {
+    await text.add(textOf(keys.splice(0)))
+  } finally {
+    additions--
+  }
 }
 
-async function whenFree(): Promise<void> {
-  while (holders > 0) await pause(LOOK_AGAIN)
+function pause(milliseconds: number): Promise<void> {
+  return new Promise(resolve => setTimeout(resolve, milliseconds))
 }

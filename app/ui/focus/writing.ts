@@ -1,4 +1,4 @@
-import { computed, nextTick, shallowReactive, shallowRef, watch } from 'vue'
+import { computed, shallowReactive, shallowRef, watch } from 'vue'
 import { isBelowLayer, placeOf } from '../layers/layerStack'
 import { fieldAt, isWriting } from './fields'
 
@@ -203,29 +203,6 @@ export function returnToText(): boolean {
   if (!text?.isEditable() || !element || !mayTakeFocus(element)) return false
   text.focus()
   return true
-}
-
-/** Whether it is the text or the title of a page, or another field in a tab. */
-export const isInPage = (field: Element) => panelOf(field) !== null
-
-/**
- * Puts the caret into the page of this place, although a dialog lies above it: where it is, into the field where it was, or
- * into the text. Answers where it is now, and null if the page is not shown.
- */
-export async function focusBehind(place: string, field: HTMLElement | null): Promise<HTMLElement | null> {
-  const text = shownText()
-  const element = text?.element()
-  if (expectedText()?.place !== place || !element || !text?.isEditable()) return null
-  const present = () => {
-    const field = fieldAt(document.activeElement)
-    return field && panelOf(field) === panelOf(element) ? field : null
-  }
-  if (present()) return present()
-  if (field && field !== element && panelOf(field) === panelOf(element)) field.focus()
-  else text.focus()
-  // The title gets it a little later.
-  if (!present()) await nextTick()
-  return present()
 }
 
 /**

@@ -1,7 +1,15 @@
 import { nextTick, shallowReactive, type Component } from 'vue'
 import { hasDraft } from '../drafts'
-import { isChoiceAwaited, isShortcutHeld, keepFromDialog, typeAhead, whenShortcutsPressed } from '../focus/heldKeys'
+import {
+  isChoiceAwaited,
+  isShortcutHeld,
+  mindTyping,
+  typeAhead,
+  whenKeysPressed,
+  whenShortcutsPressed,
+} from '../focus/heldKeys'
 import { isAnswering, isTyping, whenNobodyTypes } from '../focus/typing'
+import { UnnoticedDialog } from '../focus/UnnoticedDialog'
 import { isLoader, resolveComponent, whenLoaded, type ShownContent } from '../shownComponent'
 
 declare module '@/services' {
@@ -72,18 +80,20 @@ export class ModalStack {
       await whenNobodyTypes()
       if (!this.waiting.delete(modal)) return
     }
-    void keepFromDialog(this.whenUncovered([...this.modals]))
     this.open(modal)
+    const { closed } = this.closing.get(modal)!
+    mindTyping(new UnnoticedDialog(() => this.withdraw(modal)), closed)
   }
 
-  /** Resolves when only these are open, or fewer. */
-  private async whenUncovered(below: readonly OpenModal[]): Promise<void> {
+  /** Somebody types on and has not seen it. It comes again when they pause. */
+  private async withdraw(modal: OpenModal): Promise<void> {
+    if (!this.modals.includes(modal)) return
+    this.modals.splice(this.modals.indexOf(modal), 1)
+    this.waiting.add(modal)
+    void whenKeysPressed().then(() => {
+      if (this.waiting.delete(modal)) void this.openUnasked(modal)
+    })
     await nextTick()
-    for (;;) {
-      const above = this.modals.find(modal => !below.includes(modal))
-      if (!above) return
-      await this.closing.get(above)?.closed
-    }
   }
 
   /** Closes the open modals of that name. */
