@@ -23,7 +23,13 @@ export class IntegrationItems<Row extends { id: string }> extends VaultRecords<R
   async store(toSave: Change<Row>[], toDelete: { id: string }[] = []): Promise<void> {
     await this.saveAll(toSave)
     await this.deleteAll(toDelete)
-    if (toSave.length > 0 && !(await this.areWanted())) await this.deleteAll(toSave)
+    if (toSave.length > 0 && !(await this.areWanted())) await this.takeBack(toSave)
+  }
+
+  /** Removes what was stored too late. Another account may have brought the same items by now: those stay. */
+  protected async takeBack(stored: { id: string }[]): Promise<void> {
+    const present: { id: string; integrationId?: string | null }[] = await this.listByIds(stored.map(({ id }) => id))
+    await this.deleteAll(present.filter(({ integrationId }) => integrationId === this.owner.id))
   }
 
   async areWanted(): Promise<boolean> {

@@ -13,7 +13,7 @@ export class GithubItems extends IntegrationItems<IntegrationData> {
     const owned = rows.map(row => ({ ...row, integrationId: this.owner.id }))
     await this.saveAll(owned, isQuiet ? INITIAL_LOAD : undefined)
     if (await this.areWanted(repositoryId)) return true
-    await this.deleteAll(rows)
+    await this.takeBack(rows)
     return false
   }
 
