@@ -1,16 +1,18 @@
-import { hasModifier, letterOf } from './fields'
-import { focusedSince, isWritingAbove } from './writing'
+import { hasModifier, isWriting, letterOf } from './fields'
+import { focusedSince, isTextOnItsWay, isWritingAbove } from './writing'
 
 /** Milliseconds that pass until somebody sees a dialog that they did not ask for, or looks up from their typing. */
 const UNTIL_NOTICED = 1000
 const LONGEST_DRAWING = 500
 
 /**
- * A dialog that has opened by itself. Whoever writes without looking goes on for a while, and that is not for the dialog.
- * The times of the keys tell: a busy window may hear of them much later.
+ * A dialog that has opened by itself. Whoever writes without looking goes on for a while, and that is not for the
+ * dialog. The times of the keys tell: a busy window may hear of them much later.
  */
 export class UnnoticedDialog {
   private readonly openedAt = performance.now()
+  /** Only then can Enter or a blank be for something else than the dialog. */
+  private readonly isOverWriting = isWriting() || isTextOnItsWay()
   private noticedAt = Infinity
 
   constructor(
@@ -30,10 +32,14 @@ export class UnnoticedDialog {
     return performance.now() > this.noticedAt
   }
 
-  /** Whether the key was meant for what lies below. Others, such as Escape, are for the dialog, as is all typing in its field. */
+  /**
+   * Whether the key was meant for what lies below. Others, such as Escape, are for the dialog, as is all typing in its
+   * field.
+   */
   isTypedOver(key: KeyboardEvent): boolean {
-    const isWriting = letterOf(key) !== null || key.key === 'Enter' || key.key === 'Backspace'
-    return (isWriting || hasModifier(key)) && key.timeStamp <= (isWritingAbove() ? focusedSince() : this.noticedAt)
+    const isWord = hasModifier(key) || Boolean(letterOf(key)?.trim())
+    const isPartOfText = isWord || (this.isOverWriting && /^(?: |Enter|Backspace)$/.test(key.key))
+    return isPartOfText && key.timeStamp <= (isWritingAbove() ? focusedSince() : this.noticedAt)
   }
 
   /** Whether the key, if nothing else is typed, can be an answer to the dialog. */

@@ -148,7 +148,10 @@ export async function whenKeysPressed(): Promise<void> {
   while (held.length > 0) await pause(LOOK_AGAIN)
 }
 
-/** A dialog has opened by itself. It makes way for those who type without looking, and they go on as if it were not there. */
+/**
+ * A dialog has opened by itself. It makes way for those who type without looking, and they go on as if it were not
+ * there.
+ */
 export function mindTyping(dialog: UnnoticedDialog, closed: Promise<void>): void {
   unnoticed.add(dialog)
   void closed.then(() => unnoticed.delete(dialog))
