@@ -33,6 +33,8 @@ export function useVaultTable<Row extends VaultRecord>(name: string, conversion:
   const rows = new RecordTable<Row>()
   const saver = createRecordSaver(services, store)
   const isLoaded = ref(false)
+  /** Others may just have changed them. They must not come back by that. */
+  const leaving = new Set<string>()
   let latestLoad = 0
 
   function clear(): void {
@@ -104,12 +106,15 @@ export function useVaultTable<Row extends VaultRecord>(name: string, conversion:
     const vaultId = row?.vaultId ?? activeVaultId()
     indexedDBDelete(id)
     if (!vaultId) return
+    leaving.add(id)
     try {
       await workers.database.delete(vaultId, id, name)
     } catch (error) {
       if (row && vaultId === activeVaultId()) rows.set(row)
       tellFailure(services, 'What you deleted could not be removed from the vault, and is back.')
       throw error
+    } finally {
+      leaving.delete(id)
     }
   }
 
@@ -121,7 +126,8 @@ export function useVaultTable<Row extends VaultRecord>(name: string, conversion:
     const vaultId = activeVaultId()
     for (const row of asList(changed)) {
       if (isPathAlone(row)) rows.mergeKnown(row)
-      else if (!row.vaultId || row.vaultId === vaultId) rows.merge({ ...read(row), ...saver.unstored(row.id) })
+      else if (!leaving.has(row.id) && (!row.vaultId || row.vaultId === vaultId))
+        rows.merge({ ...read(row), ...saver.unstored(row.id) })
     }
   }
 

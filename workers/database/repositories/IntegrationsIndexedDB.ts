@@ -51,6 +51,14 @@ export class IntegrationsIndexedDB extends BaseIndexedDB<Integration> {
     return pick(mergeRecords(change, stored), Object.keys(change)) as Fields<Integration>
   }
 
+  /**
+   * A new integration always names its type. A change without one that finds no integration comes late, for one that was
+   * removed.
+   */
+  override settleChange(change: Fields<Integration>, stored: Integration | null): Fields<Integration> | null {
+    return stored || change.type ? super.settleChange(change, stored) : null
+  }
+
   override save(vaultId: string, integration: Fields<Integration>, options?: SaveOptions): Promise<Integration> {
     return super.save(vaultId, integration, { ...options, writeToDevice: true, keepStatus: true })
   }
