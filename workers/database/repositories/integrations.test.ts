@@ -48,6 +48,8 @@ test('an integration goes with all that it has brought', async () => {
     { id: 'other', integrationId: 'other' },
   ])
   await window.ask('database delete', { table: 'integrations', payload: { vaultId: vault.id, entity: { id: 'feed' } } })
+  // A run that was still going on tells how it went.
+  await save({ id: 'feed', status: 'error' })
   expect([await list('integrations'), await list('events'), await list('integrationsData')]).toEqual([
     [],
     ['own'],
