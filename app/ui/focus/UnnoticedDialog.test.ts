@@ -18,7 +18,8 @@ test.each([
   { world: 'somebody has looked up', pressed: key('a', 6100), isTypedOver: false, isAnswer: false },
   { world: 'a busy window hears late of an Enter', pressed: key('Enter', 3000), isTypedOver: true, isAnswer: false },
   { world: 'Enter can be meant for both', pressed: key('Enter', 5100), isTypedOver: true, isAnswer: true },
-  { world: 'Escape is for the dialog', pressed: key('Escape', 5100), isTypedOver: false, isAnswer: true },
+  { world: 'Escape is for the dialog', pressed: key('Escape', 5100), isTypedOver: false, isAnswer: false },
+  { world: 'Backspace is for the text', pressed: key('Backspace', 5100), isTypedOver: true, isAnswer: false },
 ])('while somebody writes: $world', ({ pressed, isTypedOver, isAnswer }) => {
   const dialog = new UnnoticedDialog(() => Promise.resolve())
   draw()

@@ -5,13 +5,16 @@ import { focusedSince, isTextOnItsWay, isWritingAbove } from './writing'
 const UNTIL_NOTICED = 1000
 const LONGEST_DRAWING = 500
 
+/** These, and keys that do nothing alone, are for the dialog in any case. */
+const ofDialog = /^(?:Escape|Tab|Shift|Control|Alt|Meta|CapsLock|F\d+$)/
+
 /**
  * A dialog that has opened by itself. Whoever writes without looking goes on for a while, and that is not for the
  * dialog. The times of the keys tell: a busy window may hear of them much later.
  */
 export class UnnoticedDialog {
   private readonly openedAt = performance.now()
-  /** Only then can Enter or a blank be for something else than the dialog. */
+  /** Only then can Enter, a blank or an arrow be for something else than the dialog. */
   private readonly isOverWriting = isWriting() || isTextOnItsWay()
   private noticedAt = Infinity
 
@@ -32,18 +35,15 @@ export class UnnoticedDialog {
     return performance.now() > this.noticedAt
   }
 
-  /**
-   * Whether the key was meant for what lies below. Others, such as Escape, are for the dialog, as is all typing in its
-   * field.
-   */
+  /** Whether the key was meant for what lies below. All typing in a field of the dialog is for that. */
   isTypedOver(key: KeyboardEvent): boolean {
+    if (ofDialog.test(key.key)) return false
     const isWord = hasModifier(key) || Boolean(letterOf(key)?.trim())
-    const isPartOfText = isWord || (this.isOverWriting && /^(?: |Enter|Backspace)$/.test(key.key))
-    return isPartOfText && key.timeStamp <= (isWritingAbove() ? focusedSince() : this.noticedAt)
+    return (isWord || this.isOverWriting) && key.timeStamp <= (isWritingAbove() ? focusedSince() : this.noticedAt)
   }
 
   /** Whether the key, if nothing else is typed, can be an answer to the dialog. */
   isAnswer(key: KeyboardEvent): boolean {
-    return !letterOf(key)?.trim() && key.timeStamp > this.openedAt
+    return /^(?: |Enter)$/.test(key.key) && key.timeStamp > this.openedAt
   }
 }

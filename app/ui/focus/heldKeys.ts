@@ -248,7 +248,7 @@ async function passDialog(dialog: UnnoticedDialog): Promise<void> {
     return arrival()
   }
   const [answer] = held.splice(0) as KeyboardEvent[]
-  if (document.activeElement instanceof HTMLButtonElement && !isShortcut(answer!)) document.activeElement.click()
+  if (document.activeElement instanceof HTMLButtonElement) document.activeElement.click()
   else pressAgain(answer!)
 }
 

@@ -12,7 +12,10 @@ export function pressAgain(key: KeyboardEvent): void {
   if (!isWriting()) return
   const letter = letterOf(key)
   if (letter !== null) document.execCommand('insertText', false, letter)
-  if (key.key === 'Backspace') document.execCommand('delete')
+  if (key.key === 'Backspace') {
+    if (key.ctrlKey && getSelection()?.isCollapsed) getSelection()?.modify('extend', 'backward', 'word')
+    document.execCommand('delete')
+  }
   const move = caretMoveOf(key)
   if (move) getSelection()?.modify(key.shiftKey ? 'extend' : 'move', ...move)
 }

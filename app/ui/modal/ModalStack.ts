@@ -40,8 +40,8 @@ export interface OpenModal {
 /**
  * Dialogs above the whole window, each new one above the others.
  *
- * What a key or click has opened gets the keys at once. What opens by itself waits for a pause in the typing, and what
- * was typed before stays with its text.
+ * What a key or click has opened gets the keys at once. What opens by itself waits for a pause in the typing, and makes
+ * way again for those who type on without having seen it.
  */
 export class ModalStack {
   private readonly modals: OpenModal[] = shallowReactive([])
