@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import { KeyedQueue } from '@/shared/timing/KeyedQueue'
 import { capturePath, captureSize } from '../../bridge/QuickCaptureBridge'
 import type { Host } from '../Host'
@@ -10,6 +11,8 @@ import { reactsAtOnce } from './reactsAtOnce'
 const log = scopedLogger('quick-capture')
 
 export const ALLOWED = 'quickCaptureOptions.allowQuickCapture'
+/** Milliseconds. */
+const LOOK_AGAIN = 1000
 
 /** The small window that takes a thought from anywhere on the desktop. */
 export class QuickCapture {
@@ -25,6 +28,12 @@ export class QuickCapture {
   /** Opens the window hidden, so that it is there at once when it is wanted. If people would see that, it waits. */
   async createQuickNoteWindow(): Promise<void> {
     const { shell, store, appWindows } = this.host
+    // On a busy machine a new window has the focus for a moment, also if nobody sees it. Whoever types just then would
+    // lose those letters.
+    while (await appWindows.main?.isInUse().catch(() => false)) {
+      this.onPrepared()
+      await wait(LOOK_AGAIN)
+    }
     // The browser shows a window some 50 ms after it has made it, and we have to hide it in between. A busy machine is
     // too slow for that.
     const isUnseen = shell.opensPanelsUnseen && isSwitchedOn(store, ALLOWED) && (await reactsAtOnce())

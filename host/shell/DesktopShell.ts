@@ -127,6 +127,8 @@ export interface ShellWindow {
   openDevTools(): Promise<void>
 
   isFocused(): Promise<boolean>
+  /** Whether the person has pressed a key or clicked in it within the last seconds. */
+  isInUse(): Promise<boolean>
   isMaximized(): Promise<boolean>
   isFullScreen(): Promise<boolean>
 }

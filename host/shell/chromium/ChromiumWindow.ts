@@ -124,6 +124,10 @@ export abstract class ChromiumWindow extends Emitter<WindowEvents> implements Sh
     return (await this.page.evaluate('document.hasFocus()')) === true
   }
 
+  async isInUse(): Promise<boolean> {
+    return (await this.page.evaluate('navigator.userActivation.isActive')) === true
+  }
+
   async isMaximized(): Promise<boolean> {
     return (await this.placement.read()).state === 'maximized'
   }
