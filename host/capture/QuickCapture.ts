@@ -28,15 +28,16 @@ export class QuickCapture {
   /** Opens the window hidden, so that it is there at once when it is wanted. If people would see that, it waits. */
   async createQuickNoteWindow(): Promise<void> {
     const { shell, store, appWindows } = this.host
-    const isPossible = () => shell.opensPanelsUnseen && isSwitchedOn(store, ALLOWED)
     // The browser shows a window some 50 ms after it has made it, and we have to hide it in between. A busy machine is
     // too slow for that.
-    let isUnseen = isPossible() && (await reactsAtOnce())
+    const isPossible = async () => shell.opensPanelsUnseen && isSwitchedOn(store, ALLOWED) && (await reactsAtOnce())
+    const isInUse = () => appWindows.main?.isInUse().catch(() => false)
+    let isUnseen = await isPossible()
     // Even so the new window can have the focus for a moment. Whoever types just then would lose those letters.
-    while (isUnseen && (await appWindows.main?.isInUse().catch(() => false))) {
+    while (isUnseen && (await isInUse())) {
       this.onPrepared()
-      await wait(LOOK_AGAIN)
-      isUnseen = isPossible() && (await reactsAtOnce())
+      while (await isInUse()) await wait(LOOK_AGAIN)
+      isUnseen = await isPossible()
     }
     if (isUnseen && appWindows.main) await this.inTurn('Create the window', () => this.open())
     this.onPrepared()

@@ -45,7 +45,7 @@ export function registerLeaving(services: AppServices): void {
     event.preventDefault()
     void departure?.begin()
   })
-  // The desktop closes windows by this key. But until a new window can take keys, the host keeps them all, in their order.
+  // The desktop closes windows by this key. But until a new window can take keys, the host keeps them all in order.
   window.addEventListener('keydown', ({ key, altKey }) => altKey && key === 'F4' && window.hostBridge?.close())
   if (window.earlyKeys?.isLeaving) void departure?.begin()
 }

@@ -162,7 +162,6 @@ export function mindTyping(dialog: UnnoticedDialog, closed: Promise<void>): void
 function holdFromDialog(event: KeyboardEvent): void {
   if (!event.isTrusted || !dialogOver(event)) return
   holdKey(event)
-  window.addEventListener('keydown', holdKey, { capture: true })
   void pressHeldKeys()
 }
 
@@ -203,6 +202,8 @@ function holdClick(event: MouseEvent): void {
 async function pressHeldKeys(): Promise<void> {
   if (isPressing) return
   isPressing = true
+  // What is typed meanwhile comes behind them.
+  window.addEventListener('keydown', holdKey, { capture: true })
   try {
     await pressInOrder()
   } finally {
@@ -268,7 +269,6 @@ function awaitText(text: ExpectedText): TypedAhead {
     awaited = null
     if (!isThere) return addToText(typed)
     held.unshift(...typed.keys)
-    window.addEventListener('keydown', holdKey, { capture: true })
     return pressHeldKeys()
   })
   return typed
