@@ -144,14 +144,14 @@ export class Device {
     rmSync(this.folder, { recursive: true, force: true })
   }
 
-  /** From now on nothing is stored in its databases. Answers how to make room again. */
-  fillDisk(): () => void {
+  /** From now on nothing is stored in its databases, or in one table of them. Answers how to make room again. */
+  fillDisk(table?: string): () => void {
     const { put } = IDBObjectStore.prototype
     const own = (this.databases as unknown as { _databases: Map<string, unknown> })._databases
     const spy = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore, row) {
       const { db } = this.transaction
       const isOwn = own.get(db.name) === (db as unknown as { _rawDatabase: unknown })._rawDatabase
-      if (isOwn) throw new DOMException('No room', 'QuotaExceededError')
+      if (isOwn && (table ?? this.name) === this.name) throw new DOMException('No room', 'QuotaExceededError')
       return put.call(this, row)
     })
     return () => spy.mockRestore()

@@ -619,6 +619,16 @@ test('a vault leaves the cloud also when all connections are made anew meanwhile
   expect(await laptop.leaveCloud()).toBe('left')
 })
 
+test('what a device could not store when it came from another is there once it can', async () => {
+  const { laptop, phone } = await start()
+  await laptop.synced()
+  const makeRoom = laptop.fillDisk('documents')
+  await phone.save('documents', { id: 'plan', title: 'Lisbon' })
+  await expect.poll(() => laptop.isSynced(), patiently).toBe(false)
+  makeRoom()
+  await expect.poll(() => laptop.get('documents', 'plan'), patiently).toMatchObject({ title: 'Lisbon' })
+})
+
 test('what is written while a first upload begins is sent once', async () => {
   const { laptop, phone } = await start()
   await laptop.leaveCloud()

@@ -132,10 +132,10 @@ export class CloudSyncProtocol implements ISyncProtocol {
 
     const syncContext = await prepareContext(persisted, this.tables)
     // After a failure here the engine ends the connection for good. The network check then starts a new one. One that was
-    // ended before tells nothing of the network.
+    // closed before tells nothing of the network.
     const applyIncoming: ApplyIncoming = (...given) =>
       apply(...given).catch((error: unknown) => {
-        if (signal.aborted) throw error
+        if (error instanceof DatabaseClosedError) throw error
         this.report(error)
         throw new ShouldDisconnectError(error)
       })
@@ -234,7 +234,6 @@ export class CloudSyncProtocol implements ISyncProtocol {
   }
 
   private report(error: unknown): void {
-    if (error instanceof DatabaseClosedError) return
     console.error(error)
     this.synced.context.emit('crashReport', 'trackError', error)
   }
