@@ -473,3 +473,22 @@ test('so is a picture, also one that has the name of another', async () => {
   await wait(1000)
   await haveAll(files)
 })
+
+test.each([
+  { name: 'before the page comes', isBefore: true, lines: ['Hours: 8', '![view](sun.png)'] },
+  { name: 'while somebody writes in the page', isBefore: false, lines: ['Hours: 9', 'Paid', '![view](sun.png)'] },
+])('a picture that another program puts into the file of a page $name is shown there', async ({ isBefore, lines }) => {
+  const { laptop, desktop, pathOf, haveAll } = await startTwo()
+  const day = { id: 'day', title: '2026-03-02', dailyDoc: '2026-03-02' }
+  const path = 'My Day/2026-03-02.md'
+  mkdirSync(pathOf('My Day'))
+  await laptop.writeFile('My Day/sun.png', 'sun')
+  if (isBefore) writeFileSync(pathOf(path), '![view](sun.png)\n')
+  await desktop.save('documents', { ...day, content: '<p>Hours: 8</p>' })
+  if (!isBefore) {
+    await expect.poll(() => laptop.files()[path], patiently).toBe('Hours: 8\n')
+    writeFileSync(pathOf(path), 'Hours: 9\n![view](sun.png)\n')
+    await laptop.save('documents', { id: 'day', content: '<p>Hours: 8</p><p>Paid</p>' })
+  }
+  await haveAll({ [path]: `${lines.join('\n')}\n`, 'My Day/sun.png': 'sun' })
+})

@@ -255,12 +255,10 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     const [page] = await this.listByIds(vaultId, [id])
     if (!page) return
     const { text } = written
-    const readHtml = () =>
-      this.fileParser.parseBatch(vaultId, [{ ...page, content: text, storedContent: page.content }])
     const isBrought = wasBrought(written)
     const content = this.isEarlierText(page, written)
       ? page.content
-      : await this.joinWritten(page, { text, html: (await readHtml())[0] ?? '', isBrought }, last)
+      : await this.joinWritten(page, { text, html: await this.readWritten(page, text), isBrought }, last)
     const { Versions } = this.context.$deviceService
     const left = new Set(linesOf(content))
     const hasLost = linesOf(page.content).some(line => !left.has(line))
@@ -270,6 +268,15 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     if (content !== page.content) await this.save(vaultId, change, { clientId: TOLD_TO_ALL })
     this.takenTexts.set(id, text)
     this.fileTexts.forget(id)
+  }
+
+  /** What another program has written in the file of a page, to be stored with the pictures that it shows first. */
+  private async readWritten(page: StoredDocument, text: string): Promise<PageHtml> {
+    const { vaultId, content: storedContent } = page
+    const request = { vaultId, entity: [{ ...page, content: text, storedContent }] }
+    const { html, images } = await this.context.invoke('utils', 'utils import md', request)
+    const [shown = ''] = await this.context.$deviceService.Images.storeShown(vaultId, images, html)
+    return shown
   }
 
   /**
@@ -336,7 +343,7 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     if (linesOf(text).every(line => present.has(line))) return
     const { id, vaultId, content: basedOn = '' } = page
     if (this.context.$deviceService.vaultDatabases.require(vaultId).pathHistory.knows(updatedAt)) return
-    const [html = ''] = await this.fileParser.parseBatch(vaultId, [{ ...page, content: text, storedContent: basedOn }])
+    const html = await this.readWritten(page, text)
     // A day has one page.
     if (!page.dailyDoc && isFileOf(page, { text }, 'path') !== 'same') {
       const { title, projectId } = page
