@@ -378,6 +378,16 @@ test('so does one that another sync program brings half-written from the device 
   await haveAll({ 'may.md': 'Hours: 8\nPaid on friday\nCall Ann\nRest\n' })
 })
 
+test('a line that another program adds while a page waits for a pause comes into it, also when it is written earlier', async () => {
+  const { laptop, haveAll } = await startTwo()
+  await laptop.save('documents', page('may', { content: '<p>Hours: 8</p>' }))
+  await haveAll({ 'may.md': 'Hours: 8\n' })
+  await laptop.save('documents', { id: 'may', content: '<p>Hours: 8</p><p>Paid</p>' })
+  // A comparison of the folder, like everything that moves files, does not wait for that.
+  await laptop.writeFile('may.md', 'Hours: 8\n\nCall Ann\n')
+  await haveAll({ 'may.md': 'Hours: 8\nPaid\n\nCall Ann\n' })
+})
+
 test('a file that another sync program leaves where its page lay before comes into that page', async () => {
   const { laptop, pathOf, haveAll } = await startTwo()
   await laptop.save('projects', { id: 'work', name: 'Work', type: 'folder' })

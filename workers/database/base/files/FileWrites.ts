@@ -156,6 +156,8 @@ export class FileWrites<Row extends { id: string }> {
   /** Resolves when the files are written, or have to be tried again later. Answers how many are still owed. */
   async settle(vaultId: string, ids: readonly string[]): Promise<number> {
     const keys = ids.map(id => `${vaultId}/${id}`)
+    // What another program writes there from now on is read at once: no later write takes it in.
+    for (const key of keys) this.pace.endWaiting(key)
     const failures = await this.queue.run(keys, () => this.writeInPlace(vaultId, ids))
     if (failures.length > 0) this.retryLater(vaultId, failures[0]!)
     return failures.length

@@ -82,13 +82,19 @@ export class WritePace {
     if (isFree) for (const key of [...this.waiting.keys()]) this.release(key)
   }
 
-  private release(key: string): void {
+  /** The file is being written, for whatever reason. */
+  endWaiting(key: string): void {
     const waiting = this.waiting.get(key)
     if (!waiting) return
     clearTimeout(waiting.timer)
     this.waiting.delete(key)
     this.written.set(key, Date.now())
-    waiting.write()
     for (const tell of waiting.listeners) tell()
+  }
+
+  private release(key: string): void {
+    const write = this.waiting.get(key)?.write
+    this.endWaiting(key)
+    write?.()
   }
 }
