@@ -378,6 +378,21 @@ test('so does one that another sync program brings half-written from the device 
   await haveAll({ 'may.md': 'Hours: 8\nPaid on friday\nCall Ann\nRest\n' })
 })
 
+test('a line that comes from the cloud, and in the place of another with the file of another sync program, stands there once', async () => {
+  const { laptop, desktop, pathOf, haveAll } = await startTwo()
+  await laptop.save('documents', page('may', { content: '<p>Hours: 8</p><p>Call Ann</p>' }))
+  await haveAll({ 'may.md': 'Hours: 8\nCall Ann\n' })
+  await desktop.save('documents', { id: 'may', content: '<p>Hours: 8</p><p>Call Ben</p><p>Call Ann</p>' })
+  await expect.poll(async () => (await laptop.get('documents', 'may'))?.['content'], patiently).toContain('Ben')
+  writeFileSync(pathOf('.may'), 'Hours: 8\nCall Ben\n')
+  const time = new Date(Date.now() - 5000)
+  utimesSync(pathOf('.may'), time, time)
+  renameSync(pathOf('.may'), pathOf('may.md'))
+  const [vault] = await laptop.window.list('', 'vaults')
+  await laptop.window.ask('database load vault changes', { payload: vault })
+  await haveAll({ 'may.md': 'Hours: 8\nCall Ben\n' })
+})
+
 test('a line that another program adds while a page waits for a pause comes into it, also when it is written earlier', async () => {
   const { laptop, haveAll } = await startTwo()
   await laptop.save('documents', page('may', { content: '<p>Hours: 8</p>' }))

@@ -4,6 +4,7 @@ import { AssistantIndex, EntityType, SearchIndex } from '@/shared/constants'
 import { joinContent } from '@/shared/pageHtml/merge/joinContent'
 import { withLinesGoneOn } from '@/shared/pageHtml/merge/joinReturned'
 import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
+import { withEachLineOnce } from '@/shared/pageHtml/merge/withEachLineOnce'
 import { findInPage } from '@/shared/pageHtml/findInPage'
 import { collectContentIds, referencePatterns } from '@/shared/pageHtml/patterns'
 import { runsInBrowser } from '@/shared/platform'
@@ -292,8 +293,8 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
   /**
    * Joins a page with the text that another program has written in its file, from the one that the program had read. Where
    * both have changed the same words, theirs is a version as well. An old text that comes back while somebody writes does
-   * not cut the line in which they do. One that is brought from another device (`isBrought`) can have the beginning of a
-   * line that has come whole from the cloud: that is one line.
+   * not cut the line in which they do. One that is brought from another device (`isBrought`) can have a line, or the
+   * beginning of one, that has come from the cloud: that is one line.
    */
   async joinWritten(
     page: StoredDocument,
@@ -309,7 +310,8 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     const [base = ''] = await this.fileParser.parseBatch(vaultId, [{ ...page, content: read, storedContent: content }])
     let hasSameWords = false
     const options = { haveSameLines: written.isBrought, onSameWords: () => (hasSameWords = true) }
-    const joined = mergeContent(base, content, html, options)
+    const merged = mergeContent(base, content, html, options)
+    const joined = written.isBrought ? withEachLineOnce(merged, base, [content, html]) : merged
     const { Versions } = this.context.$deviceService
     if (hasSameWords)
       await Versions.addVersion(vaultId, Versions.createVersion(vaultId, { ...page, content: html }), true)
