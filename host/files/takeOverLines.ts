@@ -4,7 +4,8 @@ import { diffLists } from '@/shared/diffLists'
 /**
  * Joins two changes of one text: our text, with the lines that another program has added to `before` in the meantime.
  * Null when it also removed something, or added lines to a part that we removed: then the two texts cannot be joined
- * safely. So it is when an added line is the beginning of one of ours: only the database knows whether it was ours before.
+ * safely. So it is when one of several added lines is one of ours, or its beginning: only the database knows whether it was
+ * ours before.
  */
 export function takeOverLines(before: string, ours: string, theirs: string): string | null {
   const [old, our, their] = [before, ours, theirs].map(linesOf) as [string[], string[], string[]]
@@ -25,7 +26,9 @@ export function takeOverLines(before: string, ours: string, theirs: string): str
     if (goesOn(nearby, added)) return null
     const ownPlace = last ? last.newTo + place - last.to : place
     const held = last ? countHeld(our.slice(last.newFrom, ownPlace), last.newTo - last.newFrom, added) : 0
-    merged.splice(ownPlace, 0, ...added.slice(held || countShared(ownAdded, added)))
+    const news = added.slice(held || countShared(ownAdded, added))
+    if (news.some(item => !isBlank(item) && nearby.includes(item))) return null
+    merged.splice(ownPlace, 0, ...news)
   }
   return merged.join('')
 }

@@ -158,13 +158,16 @@ describe('a text that another program wrote unnoticed', () => {
     await vault.untilTold('change document Plan.md')
   })
 
-  test('is left to the database when one of its lines is the beginning of one of ours', async () => {
-    vault.put('Plan.md', 'a\nben')
+  test.each([
+    { name: 'the beginning of one of ours', theirs: 'a\nben' },
+    { name: 'one of ours', theirs: 'a\nsoup\nbenches' },
+  ])('is left to the database when one of its lines is $name', async ({ theirs }) => {
+    vault.put('Plan.md', theirs)
     const mods = { ...vault.page('Plan.md', 'a\nbenches'), kind: EntityKind.DOCUMENT }
     expect(await vault.ask['entity:update']({ oldObj: vault.page('Plan.md', 'a'), mods })).toMatchObject({
-      unread: { text: 'a\nben' },
+      unread: { text: theirs },
     })
-    expect(vault.read('Plan.md')).toBe('a\nben')
+    expect(vault.read('Plan.md')).toBe(theirs)
   })
 
   test('is never away, if another sync program has brought our text and what others have added to it', async () => {
