@@ -422,6 +422,24 @@ test('a file that another sync program leaves where its page lay before comes in
   expect(laptop.directories()).toEqual([pathOf('Time')])
 })
 
+test('so does one that has become a page elsewhere, also when its folder has another name by now', async () => {
+  const { laptop, desktop, haveAll } = await startTwo()
+  await laptop.save('projects', { id: 'work', name: 'Work', type: 'folder' })
+  await laptop.save('documents', page('may', { content: '<p>Hours: 8</p>' }))
+  await haveAll({ 'may.md': 'Hours: 8\n' })
+  laptop.line.cut()
+  for (const projectId of ['work', null]) {
+    await laptop.save('documents', { id: 'may', projectId })
+    await expect.poll(() => laptop.files(), patiently).toHaveProperty([projectId ? 'Work/may.md' : 'may.md'])
+  }
+  await desktop.writeFile('Work/may.md', 'Hours: 8\nPaid\n')
+  await expect.poll(() => desktop.list('documents'), patiently).toHaveLength(2)
+  await desktop.save('projects', { id: 'work', name: 'Time' })
+  await desktop.synced()
+  laptop.line.mend()
+  await haveAll({ 'may.md': 'Hours: 8\nPaid\n' })
+})
+
 /** It was noted more than an hour ago, or is not stored since the laptop died. */
 async function forgetTimes(device: Device): Promise<void> {
   await device.window.controller.vaultDatabases.require(vaultId).write([FOLDER_STATE], {}, async transaction => {

@@ -220,6 +220,7 @@ export class PathHistory {
     }
     if (!this.isShared()) return
     if (isMoved && WITH_PLACES.includes(table)) this.recent.notePlace(path, id)
+    if (isMoved && table === 'projects' && typeof obj?.filepath === 'string') this.recent.moveFolder(path, obj.filepath)
     if (table !== PAGES) return
     const [time, formerTime] = [obj, oldObj].map(record => Date.parse(String(record?.updatedAt))) as [number, number]
     this.noteTime(time, id)

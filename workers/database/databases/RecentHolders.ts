@@ -56,6 +56,14 @@ export class RecentHolders {
     this.storeSoon()
   }
 
+  /** What lay in the folder until lately would by now have lain in it at its new place. */
+  moveFolder(from: string, to: string): void {
+    for (const [path, { id }] of [...this.known.places]) {
+      const place = path.startsWith(from) ? path.slice(from.length) : ''
+      if (id && /^[\\/]/.test(place)) this.notePlace(to + place, id)
+    }
+  }
+
   noteTime(time: number, holder: Holder): void {
     for (const { times } of [this.known, this.part]) renew(times, time, holder)
     this.storeSoon()
