@@ -5,7 +5,7 @@ import { diffLists } from '@/shared/diffLists'
  * Joins two changes of one text: our text, with the lines that another program has added to `before` in the meantime.
  * Null when it also removed something, or added lines to a part that we removed: then the two texts cannot be joined
  * safely. So it is when one of several added lines is one of ours, or its beginning: only the database knows whether it was
- * ours before.
+ * ours before, and which names a picture has had.
  */
 export function takeOverLines(before: string, ours: string, theirs: string): string | null {
   const [old, our, their] = [before, ours, theirs].map(linesOf) as [string[], string[], string[]]
@@ -27,7 +27,8 @@ export function takeOverLines(before: string, ours: string, theirs: string): str
     const ownPlace = last ? last.newTo + place - last.to : place
     const held = last ? countHeld(our.slice(last.newFrom, ownPlace), last.newTo - last.newFrom, added) : 0
     const news = added.slice(held || countShared(ownAdded, added))
-    if (news.some(item => !isBlank(item) && nearby.includes(item))) return null
+    const isOurs = (item: string) => nearby.includes(item) || (isPicture(item) && nearby.some(isPicture))
+    if (news.some(item => !isBlank(item) && isOurs(item))) return null
     merged.splice(ownPlace, 0, ...news)
   }
   return merged.join('')
@@ -51,6 +52,10 @@ function goesOn(ours: string[], theirs: string[]): boolean {
 function holdsLines(ours: string[], theirs: string[]): boolean {
   const [lines, wanted] = [ours, theirs].map(items => countBy(items.filter(item => !isBlank(item))))
   return !isEmpty(wanted) && Object.entries(wanted).every(([line, count]) => (lines?.[line] ?? 0) >= count)
+}
+
+function isPicture(item: string): boolean {
+  return /!\[|<im/.test(item)
 }
 
 function isBlank(item: string): boolean {

@@ -159,11 +159,12 @@ describe('a text that another program wrote unnoticed', () => {
   })
 
   test.each([
-    { name: 'the beginning of one of ours', theirs: 'a\nben' },
-    { name: 'one of ours', theirs: 'a\nsoup\nbenches' },
-  ])('is left to the database when one of its lines is $name', async ({ theirs }) => {
+    { name: 'is the beginning of one of ours', ours: 'a\nbenches', theirs: 'a\nben' },
+    { name: 'is one of ours', ours: 'a\nbenches', theirs: 'a\nsoup\nbenches' },
+    { name: 'may be our picture by a former name', ours: 'a\n![](sun.png)', theirs: 'a\n![](image.png)' },
+  ])('is left to the database when one of its lines $name', async ({ ours, theirs }) => {
     vault.put('Plan.md', theirs)
-    const mods = { ...vault.page('Plan.md', 'a\nbenches'), kind: EntityKind.DOCUMENT }
+    const mods = { ...vault.page('Plan.md', ours), kind: EntityKind.DOCUMENT }
     expect(await vault.ask['entity:update']({ oldObj: vault.page('Plan.md', 'a'), mods })).toMatchObject({
       unread: { text: theirs },
     })
