@@ -393,6 +393,24 @@ test('a line that comes from the cloud, and in the place of another with the fil
   await haveAll({ 'may.md': 'Hours: 8\nCall Ben\n' })
 })
 
+test('the page of a day keeps its file, with what another program writes there, when that of another device takes its place', async () => {
+  const { laptop, desktop, pathOf, haveAll } = await startTwo()
+  const day = { title: '2026-03-02', dailyDoc: '2026-03-02' }
+  const path = 'My Day/2026-03-02.md'
+  desktop.line.cut()
+  await desktop.save('documents', { id: 'first', ...day, content: '<p>Hours: 8</p>' })
+  await laptop.save('documents', { id: 'second', ...day, content: '<p>Swim</p>' })
+  await laptop.synced()
+  await expect.poll(() => laptop.files()[path], patiently).toBe('Swim\n')
+  laptop.line.cut()
+  desktop.line.mend()
+  await expect.poll(() => desktop.list('documents'), patiently).toHaveLength(1)
+  await desktop.synced()
+  appendFileSync(pathOf(path), 'Call Ann\n')
+  laptop.line.mend()
+  await haveAll({ [path]: 'Hours: 8\nSwim\nCall Ann\n' })
+})
+
 test('a line that another program adds while a page waits for a pause comes into it, also when it is written earlier', async () => {
   const { laptop, haveAll } = await startTwo()
   await laptop.save('documents', page('may', { content: '<p>Hours: 8</p>' }))

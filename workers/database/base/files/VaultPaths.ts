@@ -27,6 +27,11 @@ export class VaultPaths extends ReservedPaths {
     return super.has(path) || this.holders.has(pathKey(path))
   }
 
+  /** Whether a record has this path. The file of another can still lie there. */
+  isOwned(path: string): boolean {
+    return super.has(path)
+  }
+
   /** Replaces the paths that were held for this owed write before. */
   hold(owedWrite: string, paths: readonly string[]): void {
     for (const path of this.heldFor(owedWrite)) this.holders.delete(pathKey(path))
