@@ -346,8 +346,11 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     const { id, vaultId, content: basedOn = '' } = page
     if (this.context.$deviceService.vaultDatabases.require(vaultId).pathHistory.knows(updatedAt)) return
     const html = await this.readWritten(page, text)
+    // Others may have begun with what the page said a moment ago.
+    const texts = [page.mdContent, ...this.fileTexts.listFormer(id).filter(former => former.trim())]
+    const isOfPage = texts.some(mdContent => isFileOf({ ...page, mdContent }, { text }, 'path') === 'same')
     // A day has one page.
-    if (!page.dailyDoc && isFileOf(page, { text }, 'path') !== 'same') {
+    if (!page.dailyDoc && !isOfPage) {
       const { title, projectId } = page
       const time = new Date(updatedAt).toISOString()
       const times = { createdAt: time, updatedAt: time }

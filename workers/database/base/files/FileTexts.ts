@@ -43,7 +43,8 @@ export class FileTexts {
     return this.listFormer(id).some(text => wordsOf(text) === wordsOf(written))
   }
 
-  private listFormer(id: string): string[] {
+  /** What the file said within the last moments, before it was written last. */
+  listFormer(id: string): string[] {
     const isLate = (text: FormerText) => text.id === id && Date.now() - text.until < LONGEST_CHANGE
     return this.former.filter(isLate).map(({ text }) => text)
   }
