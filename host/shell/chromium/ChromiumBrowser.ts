@@ -9,6 +9,8 @@ import { WindowPlacement } from './WindowPlacement'
 
 interface TargetInfo {
   targetId: string
+  /** "other" for a page without a window. */
+  type: string
   url: string
   openerId?: string
 }
@@ -84,6 +86,19 @@ export class ChromiumBrowser {
     })
   }
 
+  /** Opens a page that has no window. */
+  async useHiddenPage(url: string, use: (page: BrowserPage) => Promise<void>): Promise<void> {
+    const { pipe } = this
+    if (!pipe) return
+    const { targetId } = await pipe.send('Target.createTarget', { url, hidden: true })
+    try {
+      const { sessionId } = await pipe.send('Target.attachToTarget', { targetId, flatten: true })
+      await use(new BrowserPage(pipe, targetId as string, sessionId as string))
+    } finally {
+      await pipe.send('Target.closeTarget', { targetId })
+    }
+  }
+
   async quit(): Promise<void> {
     this.pipe?.close()
     await this.ended
@@ -112,6 +127,7 @@ export class ChromiumBrowser {
       this.windows.clear()
     })
     pipe.on('Target.attachedToTarget', ({ targetInfo, sessionId }) => {
+      if ((targetInfo as TargetInfo).type !== 'page') return
       this.onPage(
         targetInfo as TargetInfo,
         new BrowserPage(pipe, (targetInfo as TargetInfo).targetId, sessionId as string),

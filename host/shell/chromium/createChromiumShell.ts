@@ -24,6 +24,7 @@ import { makePanel } from './makePanel'
 import type { PageRequests } from './PageConnection'
 import { pageOrigin, startPageServer } from './PageServer'
 import type { PageSource } from './PageSource'
+import { quietDiskWarning } from './quietDiskWarning'
 import { socketPort } from './socketPort'
 
 const log = scopedLogger('desktop')
@@ -106,10 +107,12 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
       const opened = openApplicationWindow(wanted, 'mainWindow.js')
       onFirstWindow()
       void endCover(opened)
-      giveKeys(opened).catch((error: unknown) => log.error('Give the keys', error))
+      const given = giveKeys(opened).catch((error: unknown) => log.error('Give the keys', error))
       // Not before, since the cover of the first window must not wait for anything.
       opened
         .then(() => native?.closeForeignWindows?.(browser.pid ?? 0, () => browser.mayOpenWindows))
+        .then(() => given)
+        .then(() => native?.keepKeysDuring && quietDiskWarning(browser, folder, native.keepKeysDuring))
         .catch((error: unknown) => log.error('Close windows of the browser', error))
       return opened
     },

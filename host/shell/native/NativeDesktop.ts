@@ -11,6 +11,8 @@ export interface NativeDesktop {
   closeForeignWindows?: (browser: number, mayOpen: () => boolean) => Promise<void>
   /** Holds what is typed into the browser's windows until the answer is called. Then they get it. */
   holdKeys?: (browser: number) => Promise<() => Promise<void>>
+  /** Does something that opens a window, which is closed at once. What is typed meanwhile goes to the one before. */
+  keepKeysDuring?: (flash: () => Promise<void>) => Promise<void>
   /** Covers the browser's first window with this colour, 0xRRGGBB, until its page shows or the answer is called. */
   coverWindow?: (browser: number, color: number) => Promise<() => void>
   /** Has to be called before the window is opened. `browser` is the id of its process. */

@@ -47,6 +47,9 @@ export function linuxDesktop(icon: string, shownNotifications: JsonFile): Native
           closeForeignWindows(await foreign.get(), browser, mayOpen)
         },
     holdKeys: isWayland ? undefined : async browser => (await import('./x11/startKeyKeeper')).startKeyKeeper(browser),
+    keepKeysDuring: isWayland
+      ? undefined
+      : async flash => (await import('./x11/keepKeysDuring')).keepKeysDuring(await connect(), flash),
     coverWindow: isWayland
       ? undefined
       : async (browser, color) => (await import('./x11/coverWindow')).coverWindow(await connect(), browser, color),

@@ -31,7 +31,13 @@ export function holdKeys(display: XDisplay, browser: number): () => Promise<void
     await ask(answer => client.GrabKeyboard(root, 0, 0, FREE, FROZEN, answer)).catch(() => {})
     // The server hands out what waited there before it forgets these, and the first key would go down with them.
     for (const window of windows) client.UngrabKey(window, ANY_KEY, ANY_MODIFIER)
-    for (const { wid, rawData } of held) client.SendEvent(wid, 0, 0, rawData)
+    const { focus } = await ask<{ focus: number }>(answer => client.GetInputFocus(answer))
+    for (const { wid, rawData } of held) {
+      // The browser's small windows come and go meanwhile.
+      const window = windows.has(focus) ? focus : wid
+      rawData.writeUInt32LE(window, 12)
+      client.SendEvent(window, 0, 0, rawData)
+    }
     // With the connection everything that it holds goes free.
     display.close()
   }

@@ -108,6 +108,7 @@ declare module 'x11' {
       answer: Answer<void>,
     ): void
     UngrabKey(window: number, key: number, modifiers: number): void
+    GetInputFocus(answer: Answer<{ focus: number }>): void
     GrabKeyboard(
       window: number,
       ownerEvents: 0,
