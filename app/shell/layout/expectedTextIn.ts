@@ -15,7 +15,10 @@ export function expectedTextIn(tab: Tab | null): ExpectedText | null {
 
   function add(typed: string): Promise<void> {
     const [title = '', ...lines] = isNew ? typed.split('\n') : ['', typed]
-    if (title.trim()) void useDocumentStore().update({ id: page!.id, title, updatedAt: new Date().toISOString() })
+    const given = title.trim() ? { title } : {}
+    // Until its first change a new page is only in this window. Its text needs it to be stored, also without a title.
+    if (isNew && typed.trim())
+      void useDocumentStore().update({ id: page!.id, ...given, updatedAt: new Date().toISOString() })
     return useDocumentStore().addLateLines(vaultId ?? '', place, lines.join('\n'))
   }
 

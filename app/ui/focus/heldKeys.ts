@@ -128,9 +128,12 @@ export function areKeysHeld(): boolean {
   return held.length > 0 || additions > 0 || Boolean(awaited?.keys.length) || window.earlyKeys !== undefined
 }
 
-/** The window closes. What was typed for a text that is still to come is kept for it, without waiting any longer. */
+/**
+ * The window closes. What was typed for a text that is still to come is kept for it, without waiting any longer. It is
+ * kept in one piece, since only its first line can be a title.
+ */
 export function keepHeldKeys(): void {
-  if (awaited) void addToText(awaited)
+  if (awaited && held.length === 0) void addToText(awaited)
 }
 
 /** Resolves when no shortcut waits any more that may open a page. What was typed after it is for that. */

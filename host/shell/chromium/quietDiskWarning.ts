@@ -12,7 +12,7 @@ const LITTLE_SPACE = 2 ** 30
 /** Milliseconds. */
 const LOOK_AGAIN = 20_000
 const SILENCE = 20 * 3_600_000
-const LONGEST_LOAD = 10_000
+const LONGEST_LOAD = 60_000
 
 /** The browser's page on which its warning can be tried out. */
 const tryOutPage = 'chrome://quota-internals'
