@@ -46,13 +46,19 @@ test('once all titles are known, Enter makes a page without waiting for the text
   expect(await list.selectedRow()).toMatchObject({ id: 'Trip' })
 })
 
-test('while titles are still read, Enter makes no page that may be there already', async () => {
+test.each([
+  { when: 'before the list is there', isOffered: false, titles: ['Weekly planning'], opened: 'Weekly planning' },
+  { when: 'on the offer of a new page', isOffered: true, titles: ['Weekly planning'], opened: 'weekly' },
+  { when: 'on that of one that is there', isOffered: true, titles: ['Weekly planning', 'Weekly'], opened: 'Weekly' },
+])('while titles are still read, Enter $when opens "$opened"', async ({ isOffered, titles, opened }) => {
   vi.useFakeTimers()
   const offer: SearchRow = { ...row('weekly'), searchIndexType: 'new-document' }
-  const answers = [{ rows: [offer], isIndexing: true }, { rows: [row('Weekly planning'), offer] }]
+  const unknown = { rows: [offer], isIndexing: true }
+  const answers = [unknown, unknown, { rows: [...titles.map(row), offer] }]
   const list = listOf(() => Promise.resolve(answers.shift()!))
   list.refresh()
+  if (isOffered) await vi.advanceTimersByTimeAsync(100)
   const chosen = list.selectedRow()
   await vi.runAllTimersAsync()
-  expect(await chosen).toMatchObject({ id: 'Weekly planning' })
+  expect(await chosen).toMatchObject({ id: opened })
 })

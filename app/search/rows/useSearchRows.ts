@@ -26,12 +26,15 @@ export function useSearchRows(find: () => Promise<FoundRows>) {
   const isIndexing = shallowRef(false)
   const total = shallowRef<number>()
   let areTitlesKnown = false
+  /** Whether the list is that of the text as it is now. */
+  let isShown = false
   let running: Promise<void> | null = null
   let isOutdated = false
   let isDisposed = false
   let repetition: ReturnType<typeof setTimeout> | undefined
 
   function refresh(): void {
+    isShown = false
     selectedIndex.value = 0
     ask()
   }
@@ -56,28 +59,39 @@ export function useSearchRows(find: () => Promise<FoundRows>) {
     const place = chosen ? found.rows.findIndex(row => rowKey(row) === rowKey(chosen)) : 0
     selectedIndex.value = Math.max(place, 0)
     results.value = found.rows
+    isShown = true
     total.value = found.total
     isIndexing.value = found.isIndexing ?? false
     areTitlesKnown = found.areTitlesKnown ?? false
     if (found.isIndexing) repetition = setTimeout(ask, INDEXING_PAUSE)
   }
 
-  /** Enter right after the last letter means the list of the whole text. */
+  /**
+   * Enter right after the last letter means the list of the whole text. Where that offers a new page already, it means
+   * this, and not another page that is found later. Only one of the same name is not made a second time.
+   */
   async function selectedRow(): Promise<SearchRow | undefined> {
+    const shown = isShown ? results.value[selectedIndex.value] : undefined
+    const offer = shown?.searchIndexType === SearchIndex.NEW_DOCUMENT ? shown : undefined
     await running
-    while (mayBeThere()) {
+    while (isIndexing.value && !areTitlesKnown && !isFound(offer) && !isDisposed) {
       await new Promise(resolve => setTimeout(resolve, INDEXING_PAUSE))
       ask()
       await running
     }
-    return results.value[selectedIndex.value]
+    return offer ? (namesakeOf(offer) ?? offer) : results.value[selectedIndex.value]
   }
 
   /** Until all titles are known, a page is not made a second time only because nothing else was found. */
-  function mayBeThere(): boolean {
+  function isFound(offer?: SearchRow): boolean {
+    if (offer) return Boolean(namesakeOf(offer))
     const [first] = results.value
-    const isNothingFound = !first || (selectedIndex.value === 0 && first.searchIndexType === SearchIndex.NEW_DOCUMENT)
-    return isIndexing.value && !areTitlesKnown && isNothingFound && !isDisposed
+    return selectedIndex.value > 0 || Boolean(first && first.searchIndexType !== SearchIndex.NEW_DOCUMENT)
+  }
+
+  function namesakeOf(offer: SearchRow): SearchRow | undefined {
+    const name = nameOf(offer)
+    return results.value.find(row => row.searchIndexType !== SearchIndex.NEW_DOCUMENT && nameOf(row) === name)
   }
 
   onScopeDispose(() => {
@@ -86,6 +100,8 @@ export function useSearchRows(find: () => Promise<FoundRows>) {
   })
   return { results, total, selectedIndex, isIndexing, refresh, selectedRow }
 }
+
+const nameOf = ({ title }: SearchRow) => title.trim().toLowerCase()
 
 /** The selection goes round at both ends. */
 export function stepThrough(rows: readonly unknown[], index: number, step: 1 | -1): number {

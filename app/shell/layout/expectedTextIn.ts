@@ -18,7 +18,7 @@ export function expectedTextIn(tab: Tab | null): ExpectedText | null {
     const given = title.trim() ? { title } : {}
     // Until its first change a new page is only in this window. Its text needs it to be stored, also without a title.
     if (isNew && typed.trim())
-      void useDocumentStore().update({ id: page!.id, ...given, updatedAt: new Date().toISOString() })
+      void useDocumentStore().update({ id: page.id, ...given, updatedAt: new Date().toISOString() })
     return useDocumentStore().addLateLines(vaultId ?? '', place, lines.join('\n'))
   }
 

@@ -3,6 +3,7 @@ import type { AppServices } from '@/services'
 import { createId } from '@/shared/createId'
 import { toDailyDocTitle } from '@/shared/dates/days'
 import { EMPTY_CONTENT } from '@/shared/pageHtml/findInPage'
+import type { Document } from '@/shared/records'
 import { whenTrue } from '../records/whenTrue'
 import { useKnownVaults } from '../vault/useKnownVaults'
 import type { createDailyPages } from './dailyPages'
@@ -39,16 +40,17 @@ export function createLateLines(
     await kept
   }
 
-  /** Those that an earlier window could not write any more. */
+  /** Those that an earlier window could not write any more. A page whose text is here need not wait for the others. */
   async function recover(vaultId: string): Promise<void> {
-    for (const late of await unsaved.listLines(vaultId)) void writeWhenThere(late)
+    for (const late of await unsaved.listLines(vaultId))
+      void writeWhenThere(late, () => isLoaded.value || pageOf(late)?.content !== undefined)
   }
 
-  async function writeWhenThere(late: UnsavedLines): Promise<void> {
+  async function writeWhenThere(late: UnsavedLines, isThere = () => isLoaded.value): Promise<void> {
     if (waiting.has(late.id)) return
     waiting.add(late.id)
     try {
-      await whenTrue(isLoaded)
+      await whenTrue(computed(isThere))
       // Otherwise they wait until their vault is opened again.
       if (useKnownVaults().activeVaultId === late.vaultId) await write(late)
     } catch (error) {
@@ -63,12 +65,18 @@ export function createLateLines(
     const converted = await services.serviceRegistry.invoke('utils', 'utils parse md to html', { vaultId, entity })
     if (!converted) throw new Error(`Lines ${id} could not be converted`)
     if ('day' in page) dailyDoc({ dailyDoc: page.day, title: toDailyDocTitle(page.day) })
-    const pageId = 'day' in page ? idsByDay.get(page.day) : page.id
-    if (pageId && pages.get(pageId)) {
+    const pageId = pageOf({ page })?.id
+    if (pageId) {
       await whenTrue(computed(() => !pages.get(pageId)?.awaitsText))
       await rewrite(pageId, content => converted.join('') + (content === EMPTY_CONTENT ? '' : content))
+      // The database could not answer.
+      if (pageOf({ page })?.content === undefined) throw new Error(`The text of page ${pageId} is not here`)
     }
     await unsaved.forget(id)
+  }
+
+  function pageOf({ page }: Pick<UnsavedLines, 'page'>): Document | null {
+    return pages.get('day' in page ? (idsByDay.get(page.day) ?? '') : page.id)
   }
 
   return { add, recover }
