@@ -54,7 +54,8 @@ async function countSheets(page: Page, text: string): Promise<number> {
 }
 
 test('somebody new registers on the way to a cloud vault', async () => {
-  await click(desktop, 'Get Started')
+  await desktop.waitForSelector('button:focus::-p-text(Get Started)')
+  await desktop.keyboard.press('Enter')
   await click(desktop, 'New Vault')
   await desktop.locator('[aria-label="Vault Name"]').fill('Notes')
   await desktop.keyboard.press('Enter')

@@ -103,7 +103,7 @@ test('a timeline that lies over the text steps aside for whoever writes or click
     const { x, y } = await boxOf(page, '.editor-footer')
     await page.mouse.click(x + 80, y + 50)
   }
-  for (const write of [() => press('Enter'), clickBelowText]) {
+  for (const write of [() => press('Enter'), () => pressTogether(page, 'Control', 'x'), clickBelowText]) {
     await page.focus('.ProseMirror')
     await pressWithCtrlShift('m')
     await page.waitForSelector(timeline)
