@@ -474,6 +474,30 @@ test('so does one that has become a page elsewhere, also when its folder has ano
   await haveAll({ 'may.md': 'Hours: 8\nPaid\n' })
 })
 
+test('a page whose file became a page twice, under two names, has one file, with the same name on every device', async () => {
+  const { laptop, desktop, haveAll } = await startTwo()
+  const bring = async (name: string, from: Device, to: Device) => {
+    const [path, target] = [from, to].map(({ folder }) => join(folder, name)) as [string, string]
+    cpSync(path, target, { preserveTimestamps: true })
+    const [vault] = await to.window.list('', 'vaults')
+    await to.window.ask('database load vault changes', { payload: vault })
+  }
+  laptop.line.cut()
+  await laptop.save('documents', page('plan', { title: 'Plan', content: '<p>Hours: 8</p>' }))
+  await expect.poll(() => laptop.files(), patiently).toHaveProperty(['Plan.md'])
+  await bring('Plan.md', laptop, desktop)
+  await expect.poll(() => desktop.list('documents'), patiently).toHaveLength(1)
+  const [{ id } = { id: '' }] = await desktop.list('documents')
+  await desktop.save('documents', { id, title: 'Trip' })
+  await expect.poll(() => desktop.files(), patiently).toHaveProperty(['Trip.md'])
+  await bring('Trip.md', desktop, laptop)
+  await outlastMirror(laptop)
+  await desktop.save('documents', { id, content: '<p>Hours: 8</p><p>Paid the rent</p><p>Call Ann</p>' })
+  await desktop.synced()
+  laptop.line.mend()
+  await haveAll({ 'Trip.md': 'Hours: 8\nPaid the rent\nCall Ann\n' })
+})
+
 /** It was noted more than an hour ago, or is not stored since the laptop died. */
 async function forgetTimes(device: Device): Promise<void> {
   await device.window.controller.vaultDatabases.require(vaultId).write([FOLDER_STATE], {}, async transaction => {

@@ -46,10 +46,13 @@ export async function findTwins(
   const twins = new Map<string, Twin[]>()
   for (const row of rows) {
     const path = paths.get(row.id)
-    const holder = path && byPath.get(path)
-    const present = holder && isSameRecord(row, holder, 'path') ? [holder] : []
+    const holder = path ? byPath.get(path) : undefined
     const others = [...(formerHolders.get(row.id) ?? []), ...(sameFolders.get(row.id) ?? [])]
-    const same = uniqBy([...present, ...others], 'id')
+    // A file that became a page under each of its names can be like the first one alone.
+    const isSame = holder && [row, ...others].some(record => isSameRecord(record, holder, 'path'))
+    // Of the last one the file stays.
+    const elsewhere = others.filter(({ id }) => id !== holder?.id)
+    const same = uniqBy([...elsewhere, ...(isSame ? [holder] : []), ...others], 'id')
     if (same.length > 0) twins.set(row.id, same)
     // A device that has neither gets both at once.
     else if (path && !holder) byPath.set(path, row)
