@@ -11,8 +11,9 @@ const LITTLE_SPACE = 2 ** 30
 
 /** Milliseconds. */
 const LOOK_AGAIN = 20_000
-const SILENCE = 20 * 3_600_000
 const LONGEST_LOAD = 60_000
+/** After a warning the browser gives none for so long, or for twice as long. */
+const SILENCE = 30 * 60_000
 
 /** The browser's page on which its warning can be tried out. */
 const tryOutPage = 'chrome://quota-internals'
@@ -24,8 +25,8 @@ document.querySelector('#trigger-notification').click()`
 
 /**
  * When the disk is full, the browser warns in a small window of its own. That has the keys until it is closed, and whoever
- * types just then loses letters. Since it warns once a day at most, it is made to do so ahead of time, as soon as the
- * disk of `folder` has little space. `keepKeysDuring` keeps the keys from that window.
+ * types just then loses letters. After a warning it is silent for a while. So it is made to warn ahead of time, for as long
+ * as the disk of `folder` has little space. `keepKeysDuring` keeps the keys from that window.
  */
 export async function quietDiskWarning(
   browser: ChromiumBrowser,

@@ -4,6 +4,7 @@ import { ask, type XDisplay } from './XDisplay'
 const [FROZEN, FREE] = [0, 1]
 
 /** Milliseconds. */
+const LONGEST_OPENING = 500
 const LONGEST_FLASH = 1000
 const PAUSE = 5
 
@@ -15,15 +16,16 @@ export async function keepKeysDuring(display: XDisplay, flash: () => Promise<voi
   const { client, root } = display
   const focus = async () => (await ask<{ focus: number }>(answer => client.GetInputFocus(answer))).focus
   const grab = () => ask<number>(answer => client.GrabKeyboard(root, 0, 0, FREE, FROZEN, answer))
-  let latest = Date.now() + LONGEST_FLASH
+  const waitWhile = async (isSo: () => Promise<boolean>, longest: number) => {
+    for (const latest = Date.now() + longest; (await isSo()) && Date.now() < latest;) await wait(PAUSE)
+  }
   try {
     // Another one may hold the keyboard while a key is down.
-    while ((await grab()) !== 0 && Date.now() < latest) await wait(PAUSE)
+    await waitWhile(async () => (await grab()) !== 0, LONGEST_FLASH)
     const owner = await focus()
     await flash()
-    latest = Date.now() + LONGEST_FLASH
-    while ((await focus()) === owner && Date.now() < latest) await wait(PAUSE)
-    while ((await focus()) !== owner && Date.now() < latest) await wait(PAUSE)
+    await waitWhile(async () => (await focus()) === owner, LONGEST_OPENING)
+    await waitWhile(async () => (await focus()) !== owner, LONGEST_FLASH)
   } finally {
     // With the connection everything that it holds goes free.
     display.close()
