@@ -127,7 +127,6 @@ export class ChromiumBrowser {
       this.windows.clear()
     })
     pipe.on('Target.attachedToTarget', ({ targetInfo, sessionId }) => {
-      if ((targetInfo as TargetInfo).type !== 'page') return
       this.onPage(
         targetInfo as TargetInfo,
         new BrowserPage(pipe, (targetInfo as TargetInfo).targetId, sessionId as string),
@@ -158,7 +157,8 @@ export class ChromiumBrowser {
    * The browser opens windows unasked: one for the web, when Ctrl+N comes before our page can take it, or its settings,
    * when the disk is full. They would get the next words, so they are closed.
    */
-  private onPage({ openerId, url }: TargetInfo, page: BrowserPage): void {
+  private onPage({ type, openerId, url }: TargetInfo, page: BrowserPage): void {
+    if (type !== 'page') return
     const opener = openerId && this.windows.get(openerId)
     const isOfBrowser = /^(?!https?:|about:|data:|devtools:)[\w-]+:/.test(url)
     if (!opener && !isOfBrowser && this.onNewPage) {

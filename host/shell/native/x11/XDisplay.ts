@@ -3,6 +3,9 @@ import x11, { type Answer, type Client, type Display, type XEvent } from 'x11'
 /** Milliseconds that a window manager may take to answer. */
 const PATIENCE = 1000
 
+/** How keys and pointer go on while one of them is grabbed. */
+export const [FROZEN, FREE] = [0, 1]
+
 /** A request's answer as a promise. */
 export function ask<Value>(request: (answer: Answer<Value>) => void): Promise<Value> {
   return new Promise((resolve, reject) =>
@@ -61,6 +64,18 @@ export class XDisplay {
   /** Brings a window to the front. It asks as a task bar does, since every window manager obeys that. */
   async activate(window: number): Promise<void> {
     this.client.SendClientMessage(this.root, window, await this.atom('_NET_ACTIVE_WINDOW'), 32, [2, 0, 0])
+  }
+
+  async focusedWindow(): Promise<number> {
+    return (await ask<{ focus: number }>(answer => this.client.GetInputFocus(answer))).focus
+  }
+
+  /**
+   * What is typed from now on waits at the server until this connection is closed. Answers false while another program
+   * holds the keyboard.
+   */
+  async freezeKeys(): Promise<boolean> {
+    return (await ask<number>(answer => this.client.GrabKeyboard(this.root, 0, 0, FREE, FROZEN, answer))) === 0
   }
 
   /** Resolves with the window's next event of that name, or when it takes too long. */

@@ -1,10 +1,9 @@
 import type { XEvent } from 'x11'
 import { followNewWindows } from './followNewWindows'
-import { ask, type XDisplay } from './XDisplay'
+import { FREE, type XDisplay } from './XDisplay'
 
 const ANY_KEY = 0
 const ANY_MODIFIER = 0x8000
-const [FROZEN, FREE] = [0, 1]
 
 /**
  * Until a window's page is painted, its keys are the browser's: Ctrl+N opens a window for the web, and a title that is
@@ -13,7 +12,7 @@ const [FROZEN, FREE] = [0, 1]
  * alone.
  */
 export function holdKeys(display: XDisplay, browser: number): () => Promise<void> {
-  const { client, root } = display
+  const { client } = display
   const windows = new Set<number>()
   const held: XEvent[] = []
 
@@ -28,10 +27,10 @@ export function holdKeys(display: XDisplay, browser: number): () => Promise<void
     stop()
     // What is typed from here on waits at the server, so that it cannot overtake what is held. Some of the browser's
     // windows are never shown, and the server refuses this for them.
-    await ask(answer => client.GrabKeyboard(root, 0, 0, FREE, FROZEN, answer)).catch(() => {})
+    await display.freezeKeys().catch(() => {})
     // The server hands out what waited there before it forgets these, and the first key would go down with them.
     for (const window of windows) client.UngrabKey(window, ANY_KEY, ANY_MODIFIER)
-    const { focus } = await ask<{ focus: number }>(answer => client.GetInputFocus(answer))
+    const focus = await display.focusedWindow()
     for (const { wid, rawData } of held) {
       // The browser's small windows come and go meanwhile.
       const window = windows.has(focus) ? focus : wid

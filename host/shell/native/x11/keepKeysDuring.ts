@@ -1,7 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { ask, type XDisplay } from './XDisplay'
-
-const [FROZEN, FREE] = [0, 1]
+import type { XDisplay } from './XDisplay'
 
 /** Milliseconds. */
 const LONGEST_OPENING = 500
@@ -13,19 +11,16 @@ const PAUSE = 5
  * window that had the focus before. `display` has to be a connection for this alone.
  */
 export async function keepKeysDuring(display: XDisplay, flash: () => Promise<void>): Promise<void> {
-  const { client, root } = display
-  const focus = async () => (await ask<{ focus: number }>(answer => client.GetInputFocus(answer))).focus
-  const grab = () => ask<number>(answer => client.GrabKeyboard(root, 0, 0, FREE, FROZEN, answer))
   const waitWhile = async (isSo: () => Promise<boolean>, longest: number) => {
     for (const latest = Date.now() + longest; (await isSo()) && Date.now() < latest;) await wait(PAUSE)
   }
   try {
     // Another one may hold the keyboard while a key is down.
-    await waitWhile(async () => (await grab()) !== 0, LONGEST_FLASH)
-    const owner = await focus()
+    await waitWhile(async () => !(await display.freezeKeys()), LONGEST_FLASH)
+    const owner = await display.focusedWindow()
     await flash()
-    await waitWhile(async () => (await focus()) === owner, LONGEST_OPENING)
-    await waitWhile(async () => (await focus()) !== owner, LONGEST_FLASH)
+    await waitWhile(async () => (await display.focusedWindow()) === owner, LONGEST_OPENING)
+    await waitWhile(async () => (await display.focusedWindow()) !== owner, LONGEST_FLASH)
   } finally {
     // With the connection everything that it holds goes free.
     display.close()

@@ -1,4 +1,4 @@
-import { pick, uniqBy } from 'lodash-es'
+import { pick, sortBy, uniqBy } from 'lodash-es'
 import { isNumberedName, readFileIdTime } from '@/shared/vaultFolder'
 import { byBirth } from '../../base/byBirth'
 import { bodyOf, idsOf, isSame, pathOf, timeOf } from '../../base/Fields'
@@ -51,8 +51,7 @@ export async function findTwins(
     // A file that became a page under each of its names can be like the first one alone.
     const isSame = holder && [row, ...others].some(record => isSameRecord(record, holder, 'path'))
     // Of the last one the file stays.
-    const elsewhere = others.filter(({ id }) => id !== holder?.id)
-    const same = uniqBy([...elsewhere, ...(isSame ? [holder] : []), ...others], 'id')
+    const same = sortBy(uniqBy([...(isSame ? [holder] : []), ...others], 'id'), ({ id }) => id === holder?.id)
     if (same.length > 0) twins.set(row.id, same)
     // A device that has neither gets both at once.
     else if (path && !holder) byPath.set(path, row)
