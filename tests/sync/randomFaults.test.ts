@@ -1,6 +1,6 @@
 import '../harness/seededRandom'
 import { setTimeout as wait } from 'node:timers/promises'
-import { omit, pick, sample, sortBy, xor } from 'lodash-es'
+import { isEqual, omit, pick, sample, sortBy, xor } from 'lodash-es'
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { startBackend } from '../harness/startBackend'
 import { Device, hastenRetries, patiently, vaultId } from './Device'
@@ -85,7 +85,7 @@ test.each(['plain', 'encrypted'])(
     const devices: Device[] = []
     onTestFinished(async () => void (await Promise.all([backend, ...devices].map(part => part.remove()))))
     for (const hasFolder of [true, true, false]) {
-      devices.push(await Device.join(backend, account, { hasFolder }))
+      devices.push(await Device.join(backend, account, { hasFolder, watches: hasFolder }))
       if (kind === 'encrypted' && devices.length === 1) await devices[0]!.enableEncryption()
       await devices.at(-1)!.synced()
     }
@@ -159,8 +159,14 @@ test.each(['plain', 'encrypted'])(
     expect(await people.listWrong(first)).toEqual([])
 
     const countWrites = () => devices.map(({ line }) => line.writes.length)
-    await wait(500)
-    const written = countWrites()
+    // What a device wrote over a file before that was compared with its page is read again, about a second later.
+    let written: number[] = []
+    const isAtRest = async () => {
+      written = countWrites()
+      await wait(3000)
+      return isEqual(countWrites(), written)
+    }
+    await vi.waitUntil(isAtRest, patiently)
     for (const device of devices) await device.kill().then(() => device.start())
     await vi.waitFor(expectAgreement, patiently)
     await wait(1000)
