@@ -41,7 +41,7 @@ test.skipIf(!hasTestDesktop())(
 )
 
 test.skipIf(!hasTestDesktop())(
-  'a page that is begun while the window is still dark is made, no window of the browser opens, and Alt+F4 closes ours',
+  'a page that is begun while the window is still dark is made, no window of the browser opens, and nothing is lost when ours is closed',
   { timeout: 60_000 },
   async () => {
     const desktop = await TestDesktop.start()
@@ -64,6 +64,19 @@ test.skipIf(!hasTestDesktop())(
     await desktop.xdotool('key', 'alt+F4')
     expect(await application.ended).toBe('quit')
     await start
+
+    const another = application.start().catch(() => false)
+    const window = await eventually(() => desktop.xdotool('search', '--onlyvisible', '--class', 'velnor'))
+    await application.busyDuring(async () => {
+      await desktop.xdotool('key', 'ctrl+n', 'type', 'Lisbon\rbook a room')
+      await desktop.closeWindow(window)
+      await eventually(() => expect(desktop.xdotool('getwindowname', window)).rejects.toThrow())
+    })
+    await application.ended
+    await another
+    await application.start()
+    const written = () => readFile(join(application.folder, 'Lisbon.md'), 'utf8')
+    await eventually(async () => expect(await written()).toBe('book a room\n'))
     await application.remove()
     desktop.end()
   },
@@ -75,7 +88,7 @@ test.skipIf(!hasTestDesktop())(
     const desktop = await TestDesktop.start()
     vi.stubEnv('DISPLAY', desktop.environment['DISPLAY'])
     const [keeper, browser] = await Promise.all([XDisplay.connect(), XDisplay.connect()])
-    const give = holdKeys(keeper, process.pid)
+    const keys = holdKeys(keeper, process.pid)
     const pressed: unknown[] = []
     browser.client.on('event', ({ name, keycode }) => void (name === 'KeyPress' && pressed.push(keycode)))
     // As a browser does, it has a window that is never shown.
@@ -90,7 +103,7 @@ test.skipIf(!hasTestDesktop())(
       execFileSync('xdotool', ['key', '39', '40'], { env: desktop.environment })
       send(...event)
     })
-    await give()
+    await keys.give()
     await eventually(() => expect(pressed).toEqual([38, 39, 40]))
     browser.close()
     vi.unstubAllEnvs()

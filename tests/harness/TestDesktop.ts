@@ -50,11 +50,7 @@ export class TestDesktop {
   /** Grows by each new colour of that place on the screen. */
   async watchColor(x: number, y: number): Promise<number[]> {
     const colors: number[] = []
-    const { client, screen } = await new Promise<Display>((resolve, reject) =>
-      x11.createClient({ display: this.environment['DISPLAY'] }, (error, display) =>
-        error ? reject(error) : resolve(display),
-      ),
-    )
+    const { client, screen } = await this.connect()
     const looking = setInterval(() => {
       client.GetImage(2, screen[0].root, x, y, 1, 1, 0xffffff, (_error, { data }) => {
         const color = data.readUIntLE(0, 3)
@@ -68,9 +64,26 @@ export class TestDesktop {
     return colors
   }
 
+  /** As by the button in its frame. */
+  async closeWindow(window: string): Promise<void> {
+    const { client, screen } = await this.connect()
+    client.InternAtom(false, '_NET_CLOSE_WINDOW', (_error, closing) => {
+      client.SendClientMessage(screen[0].root, Number(window), closing, 32, [0, 2])
+      client.terminate()
+    })
+  }
+
   end(): void {
     this.onEnd()
     for (const program of this.programs.toReversed()) program.kill()
+  }
+
+  private connect(): Promise<Display> {
+    return new Promise((resolve, reject) =>
+      x11.createClient({ display: this.environment['DISPLAY'] }, (error, display) =>
+        error ? reject(error) : resolve(display),
+      ),
+    )
   }
 
   private async firstLineOf(program: string, ...args: string[]): Promise<string> {

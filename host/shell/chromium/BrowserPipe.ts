@@ -27,6 +27,7 @@ export class BrowserPipe {
   private readonly listeners = new Map<string, Listener[]>()
   private lastId = 0
   private unread: Buffer[] = []
+  private hasEnded = false
 
   constructor(
     private readonly commands: Writable,
@@ -41,7 +42,7 @@ export class BrowserPipe {
 
   send(method: string, parameters: Parameters = {}, sessionId?: string): Promise<Parameters> {
     return new Promise((resolve, reject) => {
-      if (this.commands.destroyed) return reject(new Error(`${method}: the browser has ended`))
+      if (this.hasEnded || this.commands.destroyed) return reject(new Error(`${method}: the browser has ended`))
       const id = ++this.lastId
       this.waiting.set(id, { method, resolve, reject })
       this.commands.write(`${JSON.stringify({ id, method, params: parameters, sessionId })}\0`)
@@ -86,6 +87,7 @@ export class BrowserPipe {
   }
 
   private end(): void {
+    this.hasEnded = true
     for (const { method, reject } of this.waiting.values()) reject(new Error(`${method}: the browser has ended`))
     this.waiting.clear()
   }

@@ -50,9 +50,12 @@ export class ChromiumBrowser {
     return [...this.windows.values()].some(window => window.mayOpenWindows)
   }
 
-  /** Opens the window that will be wanted first ahead of time: a browser takes longer to start than everything else. */
-  expectWindow(address: string, wanted: WindowOptions): void {
-    this.expected = this.openPage(address, wanted)
+  /**
+   * Opens the window that will be wanted first ahead of time: a browser takes longer to start than everything else. As a
+   * rule it paints no window that is out of sight, and drops its keys; one that is `unseen` works all the same.
+   */
+  expectWindow(address: string, wanted: WindowOptions, { unseen = false } = {}): void {
+    this.expected = this.openPage(address, wanted, unseen ? ['--disable-backgrounding-occluded-windows'] : [])
     // A failure is reported by `openWindow`, which waits for the same promise.
     this.expected.catch(() => {})
   }
@@ -70,18 +73,21 @@ export class ChromiumBrowser {
       const window = create(page, placement)
       window.address = address
       this.windows.set(page.targetId, window)
+      const refuse = (cause?: unknown) => {
+        throw new Error('The window was closed before it was ready', { cause })
+      }
       await Promise.all([
         page.send('Page.enable'),
         page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
         window.prepare(),
-      ]).catch((cause: unknown) => {
-        throw new Error('The window was closed before it was ready', { cause })
-      })
+      ]).catch(refuse)
       // The browser heeds the size among its arguments only for its first window.
       if (this.windows.size > 1) await placement.resize(wanted.bounds)
       // Only now: beside the arguments for the size the browser ignores one for this. And without a size the window
       // would not know to what it returns.
       if (wanted.maximized) await window.maximize()
+      // Nobody has heard of that yet, and nobody would.
+      if (window.closed) refuse()
       return window
     })
   }
@@ -104,11 +110,11 @@ export class ChromiumBrowser {
     await this.ended
   }
 
-  private openPage(address: string, wanted: WindowOptions): Promise<BrowserPage> {
+  private openPage(address: string, wanted: WindowOptions, extra: string[] = []): Promise<BrowserPage> {
     const newPage = new Promise<BrowserPage>(resolve => (this.onNewPage = resolve))
     const asked = this.pipe
       ? openAnotherWindow(this.pipe, this.options, address, wanted, this.ended)
-      : this.start(address, wanted)
+      : this.start([...windowArguments(address, wanted), ...extra])
     const ended = this.ended.then(() => {
       throw new Error(`The browser ended before its window was there; ${logFile(this.options)} tells why`)
     })
@@ -117,8 +123,8 @@ export class ChromiumBrowser {
     return Promise.race([newPage, ended])
   }
 
-  private async start(address: string, wanted: WindowOptions): Promise<void> {
-    const { pid, pipe, ended } = launchBrowser(this.options, windowArguments(address, wanted))
+  private async start(firstWindow: string[]): Promise<void> {
+    const { pid, pipe, ended } = launchBrowser(this.options, firstWindow)
     this.pid = pid
     this.pipe = pipe
     this.ended = ended.finally(() => {

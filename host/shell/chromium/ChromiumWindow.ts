@@ -15,6 +15,17 @@ const hearTrialKey = `new Promise(resolve => addEventListener('keydown', functio
   resolve(true)
 }, true))`
 
+/** Milliseconds. */
+const [LONGEST_PAUSE, FIRST_PAUSE] = [500, 5000]
+
+const awaitPause = `new Promise(resolve => {
+  let pause = setTimeout(resolve, ${FIRST_PAUSE})
+  addEventListener('keydown', () => {
+    clearTimeout(pause)
+    pause = setTimeout(resolve, ${LONGEST_PAUSE})
+  }, true)
+})`
+
 /** A window of the browser, whatever page it shows. */
 export abstract class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow {
   address = ''
@@ -71,6 +82,11 @@ export abstract class ChromiumWindow extends Emitter<WindowEvents> implements Sh
     heard.catch(() => {})
     do await this.page.send('Input.dispatchKeyEvent', trialKey)
     while (!this.closed && !(await Promise.race([heard, wait(50)])))
+  }
+
+  /** Resolves when the page has heard the keys that come now, and no more follow. */
+  async hearsAll(): Promise<void> {
+    await this.page.evaluate(awaitPause)
   }
 
   async show(): Promise<void> {

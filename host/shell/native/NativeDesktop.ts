@@ -9,8 +9,11 @@ export interface NativeDesktop {
    * there may be windows for the web.
    */
   closeForeignWindows?: (browser: number, mayOpen: () => boolean) => Promise<void>
-  /** Holds what is typed into the browser's windows until the answer is called. Then they get it. */
-  holdKeys?: (browser: number) => Promise<() => Promise<void>>
+  /**
+   * Holds what is typed into the browser's windows. With keys that were `taken` from windows that have gone, nobody gets to
+   * see the browser's next window, and it is these that are given to it.
+   */
+  holdKeys?: (browser: number, taken?: Uint8Array[]) => Promise<HeldKeys>
   /** Does something that opens a window, which is closed at once. What is typed meanwhile goes to the one before. */
   keepKeysDuring?: (flash: () => Promise<void>) => Promise<void>
   /** Covers the browser's first window with this colour, 0xRRGGBB, until its page shows or the answer is called. */
@@ -27,6 +30,13 @@ export interface NativeDesktop {
   /** Hears of clicks, also on notifications that an earlier run has left on the screen. */
   onNotification?: (listener: (about: Reminded) => void) => void
   close(): void
+}
+
+export interface HeldKeys {
+  /** The windows get the keys as if they were typed at that moment. */
+  give(): Promise<void>
+  /** For windows that have gone. Answers nothing where nobody has typed. */
+  take(): Promise<Uint8Array[]>
 }
 
 /** A window above all others, which leaves no trace while it is hidden. */

@@ -46,7 +46,9 @@ export function linuxDesktop(icon: string, shownNotifications: JsonFile): Native
           const { closeForeignWindows } = await import('./x11/closeForeignWindows')
           closeForeignWindows(await foreign.get(), browser, mayOpen)
         },
-    holdKeys: isWayland ? undefined : async browser => (await import('./x11/startKeyKeeper')).startKeyKeeper(browser),
+    holdKeys: isWayland
+      ? undefined
+      : async (browser, taken) => (await import('./x11/startKeyKeeper')).startKeyKeeper({ browser, taken }),
     keepKeysDuring: isWayland
       ? undefined
       : async flash => (await import('./x11/keepKeysDuring')).keepKeysDuring(await connect(), flash),

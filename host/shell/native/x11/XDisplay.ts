@@ -78,6 +78,12 @@ export class XDisplay {
     return (await ask<number>(answer => this.client.GrabKeyboard(this.root, 0, 0, FREE, FROZEN, answer))) === 0
   }
 
+  /** The window gets a key, as the server has told of it, as if it were typed at this moment. */
+  sendKey(window: number, event: Buffer): void {
+    event.writeUInt32LE(window, 12)
+    this.client.SendEvent(window, 0, 0, event)
+  }
+
   /** Resolves with the window's next event of that name, or when it takes too long. */
   next(window: number, name: string, patience = PATIENCE): Promise<void> {
     return new Promise(resolve => {

@@ -1,10 +1,13 @@
 import { parentPort, workerData } from 'node:worker_threads'
 import { holdKeys } from './holdKeys'
+import type { KeyKeeperWish, KeyKeeperWork } from './startKeyKeeper'
+import { typeUnseen } from './typeUnseen'
 import { XDisplay } from './XDisplay'
 
-/** The thread of `startKeyKeeper`. It ends when the keys are given. */
+/** The thread of `startKeyKeeper`. It ends when the keys are given or taken. */
 const port = parentPort!
-const given = new Promise(resolve => port.once('message', resolve))
-const give = holdKeys(await XDisplay.connect(), workerData as number)
-await given
-await give()
+const asked = new Promise<KeyKeeperWish>(resolve => port.once('message', resolve))
+const { browser, taken } = workerData as KeyKeeperWork
+const display = await XDisplay.connect()
+const keys = taken ? { give: typeUnseen(display, browser, taken), take: () => taken } : holdKeys(display, browser)
+port.postMessage(await keys[await asked]())

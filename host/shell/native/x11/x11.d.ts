@@ -97,6 +97,7 @@ declare module 'x11' {
       eventMask?: number,
     ): void
 
+    GetModifierMapping(answer: Answer<number[][]>): void
     GetKeyboardMapping(first: number, count: number, answer: Answer<number[][]>): void
     GrabKey(
       window: number,
