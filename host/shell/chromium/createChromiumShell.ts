@@ -128,12 +128,12 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
       unheard = undefined
       await browser.quit()
       browser.expectWindow(pageOrigin + wanted.page, wanted, { unseen: true })
-      const keys = await native?.holdKeys?.(browser.pid ?? 0, taken)
+      const type = await native?.typeUnseen?.(browser.pid ?? 0, taken)
       const window = await openApplicationWindow({ ...wanted, maximized: false }, 'mainWindow.js')
       const closed = new Promise<void>(resolve => window.on('closed', resolve))
       await hearing(window)
       const heard = window.hearsAll()
-      await keys?.give()
+      await type?.()
       await heard
       await window.close()
       await Promise.race([closed, wait(LONGEST_UNSEEN)])

@@ -9,11 +9,13 @@ export interface NativeDesktop {
    * there may be windows for the web.
    */
   closeForeignWindows?: (browser: number, mayOpen: () => boolean) => Promise<void>
+  /** Holds what is typed into the browser's windows. */
+  holdKeys?: (browser: number) => Promise<HeldKeys>
   /**
-   * Holds what is typed into the browser's windows. With keys that were `taken` from windows that have gone, nobody gets to
-   * see the browser's next window, and it is these that are given to it.
+   * Keeps the browser's next window out of sight, and has to be called before it opens. The answer types these keys there,
+   * which were taken from windows that have gone.
    */
-  holdKeys?: (browser: number, taken?: Uint8Array[]) => Promise<HeldKeys>
+  typeUnseen?: (browser: number, taken: Uint8Array[]) => Promise<() => Promise<void>>
   /** Does something that opens a window, which is closed at once. What is typed meanwhile goes to the one before. */
   keepKeysDuring?: (flash: () => Promise<void>) => Promise<void>
   /** Covers the browser's first window with this colour, 0xRRGGBB, until its page shows or the answer is called. */
@@ -34,9 +36,9 @@ export interface NativeDesktop {
 
 export interface HeldKeys {
   /** The windows get the keys as if they were typed at that moment. */
-  give(): Promise<void>
+  give: () => Promise<void>
   /** For windows that have gone. Answers nothing where nobody has typed. */
-  take(): Promise<Uint8Array[]>
+  take: () => Promise<Uint8Array[]>
 }
 
 /** A window above all others, which leaves no trace while it is hidden. */

@@ -48,7 +48,10 @@ export function linuxDesktop(icon: string, shownNotifications: JsonFile): Native
         },
     holdKeys: isWayland
       ? undefined
-      : async (browser, taken) => (await import('./x11/startKeyKeeper')).startKeyKeeper({ browser, taken }),
+      : async browser => (await import('./x11/startKeyKeeper')).startKeyKeeper({ browser }),
+    typeUnseen: isWayland
+      ? undefined
+      : async (browser, taken) => (await import('./x11/startKeyKeeper')).startKeyKeeper({ browser, taken }).give,
     keepKeysDuring: isWayland
       ? undefined
       : async flash => (await import('./x11/keepKeysDuring')).keepKeysDuring(await connect(), flash),

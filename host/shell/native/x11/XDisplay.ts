@@ -3,6 +3,8 @@ import x11, { type Answer, type Client, type Display, type XEvent } from 'x11'
 /** Milliseconds that a window manager may take to answer. */
 const PATIENCE = 1000
 
+const FAR_AWAY = -20_000
+
 /** How keys and pointer go on while one of them is grabbed. */
 export const [FROZEN, FREE] = [0, 1]
 
@@ -64,6 +66,12 @@ export class XDisplay {
   /** Brings a window to the front. It asks as a task bar does, since every window manager obeys that. */
   async activate(window: number): Promise<void> {
     this.client.SendClientMessage(this.root, window, await this.atom('_NET_ACTIVE_WINDOW'), 32, [2, 0, 0])
+  }
+
+  /** A window that is shown from now on is out of sight, and the window manager is told nothing of it. */
+  moveAway(window: number): void {
+    this.client.ChangeWindowAttributes(window, { overrideRedirect: 1 })
+    this.client.MoveWindow(window, FAR_AWAY, FAR_AWAY)
   }
 
   async focusedWindow(): Promise<number> {

@@ -16,7 +16,6 @@ const { PropertyChange, StructureNotify, SubstructureNotify, SubstructureRedirec
 /** The browser names the class of an application's window after its address. */
 const className = capturePath.replaceAll('/', '')
 const LONGEST_SEARCH = 15_000
-const FAR_AWAY = -20_000
 const ALL_DESKTOPS = 0xffffffff
 const WITHOUT_FRAME = [2, 0, 0, 0, 0]
 const panelStates = ['_NET_WM_STATE_ABOVE', '_NET_WM_STATE_SKIP_TASKBAR', '_NET_WM_STATE_SKIP_PAGER']
@@ -119,8 +118,7 @@ export class XPanel implements NativePanel {
     const { display } = this
     this.window = window
     const mapped = display.next(window, 'MapNotify', LONGEST_SEARCH)
-    display.client.ChangeWindowAttributes(window, { overrideRedirect: 1 })
-    display.client.MoveWindow(window, FAR_AWAY, FAR_AWAY)
+    display.moveAway(window)
     const { mapState } = await ask<{ mapState: number }>(answer => display.client.GetWindowAttributes(window, answer))
     if (mapState === 0) await mapped
 

@@ -23,3 +23,18 @@ export function followNewWindows({ client, root }: XDisplay, look: (window: numb
   })
   return () => void client.off('event', listen)
 }
+
+/** Looks at the new windows of one process alone. Answers those found so far, and a function that ends it. */
+export function followWindowsOf(
+  display: XDisplay,
+  process: number,
+  look: (window: number) => void,
+): { windows: ReadonlySet<number>; stop: () => void } {
+  const windows = new Set<number>()
+  const stop = followNewWindows(display, async window => {
+    if (windows.has(window) || (await display.number(window, '_NET_WM_PID')) !== process) return
+    windows.add(window)
+    look(window)
+  })
+  return { windows, stop }
+}

@@ -1,6 +1,6 @@
 import type { XEvent } from 'x11'
 import type { HeldKeys } from '../NativeDesktop'
-import { followNewWindows } from './followNewWindows'
+import { followWindowsOf } from './followNewWindows'
 import { ask, FREE, type XDisplay } from './XDisplay'
 
 const ANY_KEY = 0
@@ -13,15 +13,12 @@ const ANY_MODIFIER = 0x8000
  */
 export function holdKeys(display: XDisplay, browser: number): HeldKeys {
   const { client } = display
-  const windows = new Set<number>()
   const held: XEvent[] = []
 
   client.on('event', event => void (/^Key(?:Press|Release)$/.test(event.name) && held.push(event)))
-  const stop = followNewWindows(display, async window => {
-    if (windows.has(window) || (await display.number(window, '_NET_WM_PID')) !== browser) return
-    windows.add(window)
-    client.GrabKey(window, 0, ANY_MODIFIER, ANY_KEY, FREE, FREE, () => true)
-  })
+  const { windows, stop } = followWindowsOf(display, browser, window =>
+    client.GrabKey(window, 0, ANY_MODIFIER, ANY_KEY, FREE, FREE, () => true),
+  )
 
   async function give(): Promise<void> {
     stop()

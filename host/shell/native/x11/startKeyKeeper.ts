@@ -2,8 +2,6 @@ import { once } from 'node:events'
 import { Worker } from 'node:worker_threads'
 import type { HeldKeys } from '../NativeDesktop'
 
-export type KeyKeeperWish = keyof HeldKeys
-
 export interface KeyKeeperWork {
   browser: number
   /** From windows that have gone. The browser's next window gets them, and is never seen. */
@@ -19,7 +17,7 @@ export function startKeyKeeper(work: KeyKeeperWork): HeldKeys {
   const answered = once(thread, 'message')
   // Whoever waits for the keys hears of it.
   answered.catch(() => {})
-  const ask = async (wish: KeyKeeperWish) => {
+  const ask = async (wish: keyof HeldKeys) => {
     thread.postMessage(wish)
     return ((await answered) as unknown[])[0]
   }

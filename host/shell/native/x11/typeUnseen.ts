@@ -1,23 +1,16 @@
-import { followNewWindows } from './followNewWindows'
+import { followWindowsOf } from './followNewWindows'
 import type { XDisplay } from './XDisplay'
 
-const FAR_AWAY = -20_000
 const FOCUS_IN = 9
 const FOCUS_CHANGE = 1 << 21
 
 /**
- * Moves the browser's new window far away before it is shown, where the window manager knows nothing of it. The answered
- * function types the keys there, although another program has the focus. `display` has to be a connection for this alone.
+ * Moves the browser's new window away before it is shown. The answered function types the keys there, although another
+ * program has the focus. `display` has to be a connection for this alone.
  */
 export function typeUnseen(display: XDisplay, browser: number, keys: Uint8Array[]): () => Promise<void> {
   const { client } = display
-  const windows = new Set<number>()
-  const stop = followNewWindows(display, async window => {
-    if (windows.has(window) || (await display.number(window, '_NET_WM_PID')) !== browser) return
-    windows.add(window)
-    client.ChangeWindowAttributes(window, { overrideRedirect: 1 })
-    client.MoveWindow(window, FAR_AWAY, FAR_AWAY)
-  })
+  const { windows, stop } = followWindowsOf(display, browser, window => display.moveAway(window))
 
   return async () => {
     stop()
