@@ -1,4 +1,7 @@
-/** Starts the backend, with `--port` and `--data FOLDER` if you like. `--no-build` serves the pages as last built. */
+/**
+ * Starts the backend, with `--port` and `--data FOLDER` if you like. `--no-build` serves the pages as last built;
+ * `--built` takes the backend itself so too.
+ */
 import { fstatSync } from 'node:fs'
 import { pathToFileURL } from 'node:url'
 import { format, parseArgs } from 'node:util'
@@ -9,17 +12,17 @@ import { runCommand } from './setup/runCommand.mjs'
 import { SetupError } from './setup/SetupError.mjs'
 
 const { values } = parseArgs({
-  options: { port: { type: 'string' }, data: { type: 'string' }, 'no-build': { type: 'boolean' } },
+  options: {
+    port: { type: 'string' },
+    data: { type: 'string' },
+    'no-build': { type: 'boolean' },
+    built: { type: 'boolean' },
+  },
 })
 
 markForJournal()
 await runCommand(async () => {
-  const build = [process.execPath, `${root}/scripts/setup/buildBackend.mjs`]
-  const isBuilt = await run(values['no-build'] ? [...build, '--no-build'] : build).then(
-    () => true,
-    () => false, // It has said why.
-  )
-  if (!isBuilt) return 1
+  if (!values.built && !(await build())) return 1
   const { DataFolderError, readSettings, startBackend } = await import(pathToFileURL(`${root}/dist/backend.mjs`).href)
 
   const settings = readSettings(process.env, values)
@@ -34,6 +37,15 @@ await runCommand(async () => {
   await Promise.race([asked(), orphaned()])
   await backend.close()
 })
+
+/** False when that failed. It has said why. */
+function build() {
+  const command = [process.execPath, `${root}/scripts/setup/buildBackend.mjs`]
+  return run(values['no-build'] ? [...command, '--no-build'] : command).then(
+    () => true,
+    () => false,
+  )
+}
 
 /** The journal of systemd takes a line for an ordinary one, unless its first signs say how grave it is. */
 function markForJournal() {

@@ -1,5 +1,10 @@
-/** Everything that has to hold: types, lint and form, the tests of the parts, then the whole application. */
+/**
+ * Everything that has to hold: types, lint and form, the tests of the parts, then the whole application.
+ * `npm test -- NAME…` runs only the tests with one of these names in their path, once, on what is built from the sources
+ * as they are.
+ */
 import { mkdirSync, readFileSync, rmSync } from 'node:fs'
+import { relative } from 'node:path'
 import { check } from './check.mjs'
 import { prepare } from './setup/prepare.mjs'
 import { provideFirefox } from './setup/provideFirefox.mjs'
@@ -8,26 +13,36 @@ import { root } from './setup/root.mjs'
 import { run } from './setup/run.mjs'
 import { runCommand } from './setup/runCommand.mjs'
 
-await runCommand(async () => {
-  await prepare()
-  await provideTestDesktop()
-  await provideFirefox()
-  const results = [
-    await check(),
-    await runTwice('parts', []),
-    await runTwice('application', ['--config', 'tests/vitest.config.ts']),
-  ]
-  const sum = name => results.reduce((total, result) => total + result[name], 0)
-  console.log(`\n${sum('passed')} passed, ${sum('failed')} failed`)
-  return sum('failed') > 0 ? 1 : 0
-})
+const names = process.argv.slice(2)
+const application = ['--config', 'tests/vitest.config.ts']
+/** Those that failed first and passed when they were repeated. */
+const unsteady = []
 
 // What is random takes the same course when it is run again, so that a true fault does not pass the second time.
 process.env.VELNOR_FAULTS_SEED ??= String(Math.floor(Math.random() * 2 ** 31))
 
+await runCommand(async () => {
+  await prepare()
+  if (names.length > 0) return runNamed()
+  await provideTestDesktop()
+  await provideFirefox()
+  const results = [await check(), await runTwice('parts', []), await runTwice('application', application)]
+  const sum = name => results.reduce((total, result) => total + result[name], 0)
+  if (unsteady.length > 0) console.log(`\nFailed first, and passed when repeated:\n${unsteady.join('\n')}`)
+  console.log(`\n${sum('passed')} passed, ${sum('failed')} failed`)
+  return sum('failed') > 0 ? 1 : 0
+})
+
+async function runNamed() {
+  const vitest = [process.execPath, `${root}/node_modules/vitest/vitest.mjs`, 'run', '--passWithNoTests', ...names]
+  let failed = 0
+  for (const command of [vitest, [...vitest, ...application]]) await run(command).catch(() => (failed = 1))
+  return failed
+}
+
 /**
  * A machine that is busy with other work can hold up a test for longer than it waits. So the files that failed are run
- * once more, one after the other: a fault fails again.
+ * once more, one after the other: a fault fails again. What does not is told at the end, since it may be a fault too.
  */
 async function runTwice(name, args) {
   const first = await runTests(name, args)
@@ -35,6 +50,9 @@ async function runTwice(name, args) {
 
   console.log(`\nOnce more, one after the other:\n${first.failedFiles.join('\n')}`)
   const second = await runTests(`${name}-again`, [...args, '--no-file-parallelism', ...first.failedFiles])
+  for (const [test, message] of first.failures) {
+    if (!second.failures.has(test)) unsteady.push(`${test}\n  ${message}`)
+  }
   return { passed: first.passed + second.passed, failed: second.failed }
 }
 
@@ -57,5 +75,14 @@ async function runTests(name, args) {
     // A file that cannot be loaded, or an error outside of any test, fails the run without a failed test.
     failed: isGood ? 0 : Math.max(numFailedTests, 1),
     failedFiles: bad.map(file => file.name),
+    failures: new Map(bad.flatMap(listFailures)),
   }
+}
+
+/** Each with the first line of its message. A file that cannot be loaded has one of its own. */
+function listFailures({ name, message, assertionResults }) {
+  const file = relative(root, name)
+  const tests = assertionResults.filter(({ status }) => status === 'failed')
+  const failures = tests.map(test => [`${file} > ${test.fullName}`, test.failureMessages[0] ?? ''])
+  return (failures.length > 0 ? failures : [[file, message]]).map(([test, text]) => [test, text.split('\n')[0]])
 }

@@ -1,3 +1,4 @@
+import { existsSync, readFileSync } from 'node:fs'
 import { shuffle } from 'lodash-es'
 import { expect, test, vi } from 'vitest'
 import { readMarkdownLines } from '@/editor/paste/markdown/readMarkdownLines'
@@ -118,21 +119,30 @@ const pieces = [
   ...['> ', 'start: ', '$$\n', '```a\n'],
 ]
 
+const clock = '/proc/thread-self/schedstat'
+/** How long this thread has worked. Elsewhere than on Linux the time for which a busy machine held it up counts too. */
+const worked = () =>
+  existsSync(clock) ? Number(readFileSync(clock, 'utf8').split(' ')[0]) / 1_000_000 : performance.now()
+
 test.each(Object.keys(readers))('%s is soon read, whatever it repeats', async name => {
   const pick = () => pieces[Math.floor(Math.random() * pieces.length)]!
   const timeOf = async (text: string) => {
-    const start = performance.now()
+    const start = worked()
     await readers[name]!(text)
-    return performance.now() - start
+    return worked() - start
   }
   const alone = shuffle(pieces).map(piece => ['', piece, ''] as const)
   const end = performance.now() + 1000
   while (performance.now() < end) {
     const [before, piece, after] = alone.pop() ?? [pick(), pick() + pick() + pick(), pick()]
-    const text = before + piece.repeat(SIZE / piece.length) + after
-    // A busy machine may hold up some tries.
-    const times = [await timeOf(text)]
-    while (times.at(-1)! > 1000 && times.length < 5) times.push(await timeOf(text))
-    expect(Math.min(...times), JSON.stringify([before, piece, after])).toBeLessThan(1000)
+    const repeat = (size: number) => before + piece.repeat(size / piece.length) + after
+    const time = await timeOf(repeat(SIZE))
+    if (time < 1000) continue
+    // What is only much takes four times as long for four times the text. Sixteen times is a fault.
+    const shares = [
+      time / (await timeOf(repeat(SIZE / 4))),
+      (await timeOf(repeat(SIZE))) / (await timeOf(repeat(SIZE / 4))),
+    ]
+    expect(Math.min(...shares), JSON.stringify([before, piece, after])).toBeLessThan(8)
   }
 })

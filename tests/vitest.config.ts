@@ -6,6 +6,7 @@ export default defineConfig({
   resolve: { alias: { '@': fileURLToPath(new URL('../app', import.meta.url)) } },
   test: {
     include: ['tests/**/*.test.ts'],
+    globalSetup: 'tests/harness/buildBackend.ts',
     pool: 'threads',
     // Each file has a browser of its own.
     maxWorkers: 4,

@@ -8,12 +8,12 @@ const currentFile = `${root}/dist/current.json`
 
 /**
  * Whether the packages and the build belong to the sources as they are. Reading them all would take longer than the
- * start may, so this looks at the times of the files, and of the folders, where files come and go.
+ * start may, so this looks at the times of the files, and at the names in the folders, where files come and go.
  */
 export function areSourcesBuilt() {
   const { stamps } = readCurrent()
   if (!stamps) return false
-  for (const path in stamps) if (lastChange(path) !== stamps[path]) return false
+  for (const path in stamps) if (stampOf(path) !== stamps[path]) return false
   return true
 }
 
@@ -29,7 +29,7 @@ export function importHost() {
 
 export function rememberSources() {
   const paths = folders.filter(folder => existsSync(`${root}/${folder}`)).flatMap(pathsIn)
-  const stamps = Object.fromEntries([...paths, ...files].map(path => [path, lastChange(path)]))
+  const stamps = Object.fromEntries([...paths, ...files].map(path => [path, stampOf(path)]))
   return { save: name => writeFileSync(currentFile, JSON.stringify({ name, stamps })) }
 }
 
@@ -38,15 +38,23 @@ function readCurrent() {
 }
 
 function pathsIn(folder) {
-  const entries = readdirSync(`${root}/${folder}`, { withFileTypes: true })
-  const inside = entries.flatMap(entry => {
+  const inside = sourcesIn(folder).map(entry => {
     const path = `${folder}/${entry.name}`
-    if (entry.isDirectory()) return pathsIn(path)
-    return entry.name.includes('.test.') ? [] : [path]
+    return entry.isDirectory() ? pathsIn(path) : [path]
   })
-  return [folder, ...inside]
+  return [folder, ...inside.flat()]
 }
 
-function lastChange(path) {
-  return statSync(`${root}/${path}`, { throwIfNoEntry: false })?.mtimeMs ?? null
+/** Tests are built by nobody. */
+function sourcesIn(folder) {
+  const entries = readdirSync(`${root}/${folder}`, { withFileTypes: true })
+  return entries.filter(entry => !entry.name.includes('.test.'))
+}
+
+function stampOf(path) {
+  const found = statSync(`${root}/${path}`, { throwIfNoEntry: false })
+  if (!found) return null
+  if (!found.isDirectory()) return found.mtimeMs
+  const names = sourcesIn(path).map(entry => entry.name)
+  return names.sort().join('/')
 }

@@ -34,7 +34,7 @@ export class BackendProcess {
 
   async start(): Promise<void> {
     const port = this.url ? new URL(this.url).port : '0'
-    const child = spawn(process.execPath, [script, '--no-build', '--port', port, '--data', this.data], {
+    const child = spawn(process.execPath, [script, '--built', '--port', port, '--data', this.data], {
       env: { ...process.env, VELNOR_BASE_URL: '', ...this.environment },
       stdio: ['ignore', 'pipe', 'pipe'],
     })
@@ -60,9 +60,9 @@ export class BackendProcess {
   async backUp(): Promise<() => Promise<void>> {
     const copy = `${this.data}-${crypto.randomUUID()}`
     this.copies.push(copy)
-    await this.kill()
+    this.process.kill('SIGSTOP')
     await cp(this.data, copy, { recursive: true })
-    await this.start()
+    this.process.kill('SIGCONT')
     return async () => {
       await this.kill()
       await rm(this.data, { recursive: true })
