@@ -6,7 +6,6 @@ import { noteStandstill } from './bus/noteStandstill'
 import { createServices } from './createServices'
 import { hasHostBridge } from './shared/platform'
 import { fitPrintedTables } from './shell/fitPrintedTables'
-import { dropBrowserKeys } from './shell/shortcuts/dropBrowserKeys'
 import { useRootStore, useTabsStore } from './store'
 import { persistence } from './store/persistence'
 import { whenTrue } from './store/records/whenTrue'
@@ -28,7 +27,6 @@ export async function startWindow(threads: WorkerThreads): Promise<{ opened: Pro
   followTyping()
   pasteInFieldsOnly()
   undoInOwnField()
-  dropBrowserKeys(window.config)
   fitPrintedTables()
   const app = createApp(App)
   app.use(createPinia().use(persistence))

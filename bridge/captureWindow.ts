@@ -31,4 +31,4 @@ const quickCaptureBridge: QuickCaptureBridge = {
 Object.assign(window, { quickCaptureBridge, devicedriver: { Assistant: createDeviceDriver(host, events).Assistant } })
 
 keepWindow(host)
-silenceBrowserKeys(isMac)
+silenceBrowserKeys(config)

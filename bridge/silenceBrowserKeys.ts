@@ -1,29 +1,41 @@
-/** With Ctrl they open windows of the browser's own, or take the application for a page to search or to save. */
-const browserKeys = ['n', 'shift+n', 't', 'shift+t', 'o', 'shift+o', 'h', 'j', 's', 'u', 'g', 'shift+g', 'shift+delete']
-/** The same with Cmd. */
-const browserKeysOnMac = ['n', 'shift+n', 't', 'shift+t', 'o', 's', 'y', 'g', 'shift+g', 'shift+j', 'shift+backspace']
-/** Its help, its search, and the question whether the arrow keys shall move a caret through every page. */
-const functionKeys = ['F1', 'F3', 'F7']
+import { plainKeyOf } from '@/shared/plainKeyOf'
+import type { HostConfig } from './PageFacts'
 
-/** What the application has no use for at the moment must not fall to the browser that draws its window. */
-export function silenceBrowserKeys(isMac: boolean): void {
-  const silenced = new Set(isMac ? browserKeysOnMac : browserKeys)
+/** Help, find, reload, caret browsing, tools. */
+const functionKeys = ['F1', 'F3', 'F5', 'F7', 'F12']
+/** They copy, paste, select, undo and zoom. */
+const helpful = /^(?:[cxy]|(?:shift\+)?[vz0+=_-])$/
+/** There, Y opens a history. H, M, Q and ` hide, minimise and quit an application. */
+const helpfulOnMac = /^(?:[cxhmq`]|(?:shift\+)?[vz0+=_-])$/
 
+/**
+ * The window is drawn by a browser, whose own keys would reload it, search it, or open windows of which nobody knows here.
+ * What velnor does not use does nothing.
+ */
+export function silenceBrowserKeys({ os, env }: Pick<HostConfig, 'os' | 'env'>): void {
+  if (env === 'development') return
   window.addEventListener('keydown', event => {
-    const hasModifier = (isMac ? event.metaKey : event.ctrlKey) && !event.altKey
-    const chord = (event.shiftKey ? 'shift+' : '') + keyOf(event)
-    const isSilenced = silenced.has(chord) || (chord === 'a' && !isText(event.target))
-    if (functionKeys.includes(event.key) || (hasModifier && isSilenced)) event.preventDefault()
+    if (!event.isComposing && isOfBrowser(event, os === 'mac')) event.preventDefault()
   })
 }
 
-/** Elsewhere "select all" marks the whole window, and then nothing in it can be dragged. */
+function isOfBrowser(event: KeyboardEvent, isMac: boolean): boolean {
+  const { key, altKey, ctrlKey, metaKey, shiftKey } = event
+  if (functionKeys.includes(key)) return true
+  if (key === 'Escape') return shiftKey
+  // With Alt many keyboards write characters, even where the browser reports Ctrl and Alt.
+  if (altKey) return !isMac && !ctrlKey && /^(?:ArrowLeft|ArrowRight|Home)$/.test(key)
+  if (!(isMac ? metaKey && !ctrlKey : ctrlKey)) return false
+  // It asks whether all data shall be deleted.
+  if (shiftKey && key === (isMac ? 'Backspace' : 'Delete')) return true
+  const letter = plainKeyOf(event)
+  if (letter.length > 1) return false
+  // Elsewhere "select all" marks the whole window, and then nothing in it can be dragged.
+  if (letter === 'a') return !isText(event.target)
+  return !(isMac ? helpfulOnMac : helpful).test((shiftKey ? 'shift+' : '') + letter)
+}
+
 function isText(target: EventTarget | null): boolean {
   if (!(target instanceof HTMLElement)) return false
   return target.isContentEditable || target.matches('textarea, input:not([type="checkbox"])')
-}
-
-/** On a keyboard without Latin letters the browser goes by the place of the key. */
-function keyOf({ key, code }: KeyboardEvent): string {
-  return (key.length === 1 && !/[a-z]/i.test(key) ? code.replace(/^Key/, '') : key).toLowerCase()
 }

@@ -55,8 +55,8 @@ test('keys and drops for which the application has no use do not fall to the bro
   const isLeftToBrowser = await application.page.evaluate(() => {
     const input = document.body.appendChild(document.createElement('input'))
     const left = (event: Event, target: Element = document.body) => target.dispatchEvent(event)
-    const press = (key: string, shiftKey = false, target?: Element) =>
-      left(new KeyboardEvent('keydown', { key, ctrlKey: true, shiftKey, bubbles: true, cancelable: true }), target)
+    const press = (key: string, { target, ...more }: { shiftKey?: boolean; code?: string; target?: Element } = {}) =>
+      left(new KeyboardEvent('keydown', { key, ctrlKey: true, bubbles: true, cancelable: true, ...more }), target)
     const drop = (target: Element, ...data: [string, string] | [File]) => {
       const dataTransfer = new DataTransfer()
       dataTransfer.items.add(...(data as [string, string]))
@@ -64,11 +64,14 @@ test('keys and drops for which the application has no use do not fall to the bro
     }
     return {
       newWindow: press('n'),
-      clearData: press('Delete', true),
+      clearData: press('Delete', { shiftKey: true }),
+      inspect: press('C', { shiftKey: true }),
       copy: press('c'),
+      copyInGreek: press('ψ', { code: 'KeyC' }),
+      saveInHindi: press('\u0947', { code: 'KeyS' }),
       deleteWord: press('Delete'),
       selectWindow: press('a'),
-      selectText: press('a', false, input),
+      selectText: press('a', { target: input }),
       link: drop(document.body, 'https://example.org', 'text/uri-list'),
       file: drop(input, new File([''], 'a.html')),
       text: drop(input, 'words', 'text/plain'),
@@ -77,7 +80,10 @@ test('keys and drops for which the application has no use do not fall to the bro
   expect(isLeftToBrowser).toEqual({
     newWindow: false,
     clearData: false,
+    inspect: false,
     copy: true,
+    copyInGreek: true,
+    saveInHindi: false,
     deleteWord: true,
     selectWindow: false,
     selectText: true,

@@ -1,3 +1,4 @@
+import { plainKeyOf } from '@/shared/plainKeyOf'
 import { hasModifier, isWriting, letterOf } from './fields'
 
 /**
@@ -33,8 +34,9 @@ export function isShortcut(event: KeyboardEvent): boolean {
 }
 
 /** Copy, paste, cut, select all, undo and redo. */
-export function isOfBrowser({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
-  return (ctrlKey || metaKey) && !altKey && /^[acvxyz]$/i.test(key)
+export function isOfBrowser(event: KeyboardEvent): boolean {
+  const { ctrlKey, metaKey, altKey } = event
+  return (ctrlKey || metaKey) && !altKey && /^[acvxyz]$/.test(plainKeyOf(event))
 }
 
 /** Direction and distance, as `Selection.modify` takes them. Null for a key that does not move the caret. */
