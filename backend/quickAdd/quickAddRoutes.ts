@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { apiRoot } from '@/shared/cloud/contract'
 import { answerQuickadd } from '@/shared/quickAdd/answerQuickadd'
-import { LONGEST_LINE } from '@/shared/quickAdd/findDatePhrases'
+import { LONGEST_LINE } from '@/shared/quickAdd/findOccasion'
 import type { Backend } from '../Backend'
 import { read } from '../http/Refusal'
 

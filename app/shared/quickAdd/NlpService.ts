@@ -18,7 +18,7 @@ export interface NlpSurroundings {
   /** The best one first. */
   parsers: QuickaddParser[]
   /** Asked when none of them answers, in place of the built-in parser. */
-  fallback?: (text: string, now: Date) => Promise<QuickAddResult>
+  fallback?: (text: string, now: Date, options: QuickaddOptions) => Promise<QuickAddResult> | QuickAddResult
 }
 
 /** Takes a typed line apart with the best parser that answers; the fallback always does. */
@@ -40,6 +40,6 @@ export class NlpService {
         console.error('A parser of dates failed', error)
       }
     }
-    return fallback(text, now)
+    return fallback(text, now, options)
   }
 }

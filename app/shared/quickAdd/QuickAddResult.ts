@@ -36,7 +36,6 @@ export interface QuickAddResult {
   /** "yyyy-MM-dd" of a date without a time. */
   date?: string | null
 
-  /** Of the local assistant and the backend only. */
   parsed_text?: string
   parsed_elsewhere?: string
   leaves_day_open?: boolean
@@ -44,7 +43,4 @@ export interface QuickAddResult {
   rrule?: string | null
   start_time?: string | null
   end_time?: string | null
-
-  /** Of the built-in parser only: where the date stands in the text. */
-  chronoMeta?: { index: number; text: string; from: number; to: number }
 }

@@ -1,12 +1,13 @@
 import { format, isSameDay, isValid, parseISO, set } from 'date-fns'
 import { toDayKey } from '../dates/days'
-import type { DatePhrase } from './findDatePhrases'
-import { endOf, findOccasion, type Place } from './findOccasion'
+import { findOccasion, type Occasion } from './findOccasion'
+import { endOf } from './findPhrases'
 import type { QuickaddOptions, QuickaddReply } from './QuickAddResult'
+import type { Place } from './TimeWords'
 
 /**
- * What the local assistant and the backend say about a typed line. Times are read and written as the asker's clock
- * shows them, whatever the time zone here is. It brings the large parser along: import it when it is needed.
+ * What the local assistant, the backend and the built-in parser say about a typed line. Times are read and written as the
+ * asker's clock shows them, whatever the time zone here is.
  */
 export function answerQuickadd({
   data,
@@ -21,11 +22,11 @@ export function answerQuickadd({
   }
   return {
     text: without(elsewhere ? without(data, elsewhere) : data, place),
-    ...datesOf(occasion.dates),
+    ...datesOf(occasion),
     rrule: occasion.rule,
     parsed_text: place.text.trim(),
     parsed_elsewhere: elsewhere?.text.trim() ?? '',
-    leaves_day_open: !occasion.dates.namesDay,
+    leaves_day_open: !occasion.namesDay,
   }
 }
 
@@ -35,10 +36,10 @@ function readClock(ts: string): Date {
 }
 
 function without(text: string, place: Place): string {
-  return `${text.slice(0, place.index).trimEnd()} ${text.slice(endOf(place)).trimStart()}`.trim()
+  return `${text.slice(0, place.index).trimEnd()}${text.slice(endOf(place))}`.trim()
 }
 
-function datesOf({ isTimed, start, end }: DatePhrase): Pick<QuickaddReply, 'date' | 'start' | 'end'> {
+function datesOf({ isTimed, start, end }: Occasion): Pick<QuickaddReply, 'date' | 'start' | 'end'> {
   const clock = (moment: Date) => format(moment, "yyyy-MM-dd'T'HH:mm:ss")
   if (isTimed) return { date: '', start: clock(start), end: clock(end) }
   if (isSameDay(start, end)) return { date: toDayKey(start), start: '', end: '' }

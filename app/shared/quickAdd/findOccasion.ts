@@ -1,167 +1,150 @@
-import { addDays, set, startOfDay } from 'date-fns'
-import { sortBy } from 'lodash-es'
-import { findDatePhrases, LONGEST_LINE, moveToDay, type DatePhrase } from './findDatePhrases'
-import { findRepetition, type Repetition } from './findRepetition'
-import { isDateMeant, isOrdinary, mayBeDate, mayNameDay } from './isDateMeant'
+import { addDays, differenceInCalendarDays, set, startOfDay, subYears } from 'date-fns'
+import { maxBy, minBy } from 'lodash-es'
+import { chooseHours } from './chooseHours'
+import { dayCodes, months } from './dayForms'
+import { endOf, findPhrases, namesDay, repeats, type Phrase } from './findPhrases'
+import { isMeant, isUnsettled } from './isMeant'
 import type { QuickaddOptions } from './QuickAddResult'
+import { units, type Place, type TimeWords, type Unit } from './TimeWords'
 
-/** Words of a text. */
-export interface Place {
-  index: number
-  text: string
-}
+/** Letters. Whatever is longer was pasted. */
+export const LONGEST_LINE = 2000
+/** Days. Whoever writes about "14 February" so soon after it means the one that is over. */
+const LATELY = 60
 
 /** When something takes place. */
 export interface Occasion {
-  dates: DatePhrase
+  isTimed: boolean
+  /** False for an hour alone, and for "every week". */
+  namesDay: boolean
+  start: Date
+  /** Of whole days the last one. Without a span it is the start. */
+  end: Date
+  rule: string
   /** All the words that say so: in "tomorrow call Ann at 5" they stand in two places. */
   places: Place[]
-  rule: string
 }
 
-const leadingWord =
-  /\b(?:due (?:on |by )?|no later than |coming |before |after |on (?:the )?|by (?:the )?|at |from |the (?=$))$/i
-/** Of "slides for friday", "slides" is left. */
-const lastLeadingWord = new RegExp(`${leadingWord.source}|\\bfor $`, 'i')
-const joiningWords = /^[\s,]*(?:(?:(?:starting|beginning)(?: on| from)?|from|on(?: the)?|at|by)\s*)?$/i
-/** Between two dates of which one alone is not what was said. */
-const listing = /^[\s,]*(?:(?:and|or|&|\+|\/|in|from|to)\s*)?$/i
-/** "Bake at 5 for friday" is done earlier. */
-const aim = /\b(?:about|for|re|regarding|of|with|to|from) $/i
-
-/** "Every day except sunday" and "every week until may" say more than a rule can hold that is typed here. */
-const limitedRepetition =
-  /\b(?:every|each|daily|weekly|fortnightly|monthly|quarterly|yearly|annually|\w+days)\b.* (?:except|excluding|but not|(?:until|till) (?!\d{1,2}(?:[:.]\d\d)?(?: ?[ap]\.?m)?(?:\s*$|[,.]))|for (?:the (?:next )?)?(?:\d+|an?|one|two|three|four|five|six) (?:day|week|month|year|time)s?)\b/i
-
-export const endOf = (place: Place) => place.index + place.text.length
+const rank = ({ comes = 'day' }: TimeWords) => units.indexOf(comes)
 
 /** What a typed line says of its time. Where it can be read in two ways, it says nothing. */
 export function findOccasion(text: string, now: Date, options: QuickaddOptions): Occasion | null {
-  if (text.length > LONGEST_LINE || limitedRepetition.test(text)) return null
-  const repetition = findRepetition(text)
-  // "At 9 starting Jan 5" is one moment.
-  const rest = repetition
-    ? blankOut(text, repetition.places).replace(/\b(?:starting|beginning)(?: on| from)?\b/gi, words =>
-        'on'.padEnd(words.length),
-      )
-    : text
-  const phrases = findDatePhrases(rest, now, options)
-  const found = repetition
-    ? withRepetition(text, repetition, phrases, now, options)
-    : withLooseHour(text, phrases, now, options)
-  return found && { ...found, places: withTheirWords(text, found.places) }
-}
+  if (text.length > LONGEST_LINE || /\?\s*$/.test(text)) return null
+  const phrases = findPhrases(text, now, options.date_format === 'EU')
+  if (phrases.some(phrase => isUnsettled(text, phrase))) return null
 
-/** With something that is no blank, or the dates before and behind it would be read as one. */
-function blankOut(text: string, places: Place[]): string {
-  return places.reduce((rest, place) => {
-    return rest.slice(0, place.index) + '|'.repeat(place.text.length) + rest.slice(endOf(place))
-  }, text)
-}
-
-/**
- * The last date of a text. In "tomorrow call Ann at 5" the hour is that of the day, wherever this stands. When the text
- * has several days, or one that may only describe something, nobody can tell.
- */
-function withLooseHour(text: string, phrases: DatePhrase[], now: Date, options: QuickaddOptions): Occasion | null {
-  const meant = phrases.filter((phrase, index) => isDateMeant(text, phrase) && !isListed(text, phrases, index))
-  const last = meant.at(-1)
-  const [hour, ...otherHours] = meant.filter(isLooseHour)
-  const [day, ...otherDays] = phrases.filter(phrase => phrase.namesDay && mayBeDate(text, phrase))
-  const isOnlyHour = !day && !otherHours.length && last && !mayNameDay(blankOut(text, [last]))
-  if (last && (!hour || isOnlyHour)) return { dates: last, places: [last], rule: '' }
-  if (!hour || !day || otherHours.length || otherDays.length || !meant.includes(day) || !isWholeDay(text, day))
-    return null
-  const dates = joined(day, hour, now, options)
-  return dates && { dates, places: [day, hour], rule: '' }
-}
-
-function isLooseHour({ isTimed, namesDay }: DatePhrase): boolean {
-  return isTimed && !namesDay
-}
-
-/** One on which something else can take place. */
-function isWholeDay(text: string, { index, isTimed, start, end }: DatePhrase): boolean {
-  return !isTimed && +start === +end && !aim.test(text.slice(0, index))
-}
-
-/** The first hour that "tonight" can mean. */
-const EVENING = 16
-const partOfDay = /night|evening|morning|afternoon/i
-
-/** "Tonight" and "at 9" are the evening's 9, as if they stood side by side. */
-function joined(day: DatePhrase, hour: DatePhrase, now: Date, options: QuickaddOptions): DatePhrase | null {
-  if (!partOfDay.test(day.text + hour.text)) return { ...moveToDay(hour, day.start), namesDay: true }
-  const [both, ...others] = findDatePhrases(`${day.text} ${hour.text}`, now, options)
-  const isClear = both?.isTimed && both.namesDay && !others.length
-  return isClear && !(/night|evening/i.test(day.text) && both.start < set(day.start, { hours: EVENING })) ? both : null
-}
-
-/** "Mon, wed and fri" is more than a friday, and "friday in a week" another one. */
-function isListed(text: string, phrases: DatePhrase[], index: number): boolean {
-  const isBeside = (other: DatePhrase | undefined, between: [DatePhrase | undefined, DatePhrase | undefined]) => {
-    const [first, second] = between
-    if (!other || !first || !second || (isOrdinary(other) && !/^(?:sat|sun|wed)$/i.test(other.text))) return false
-    return listing.test(text.slice(endOf(first), second.index))
+  const meant = phrases.filter(phrase => isMeant(text, phrase))
+  const [first, second, ...more] = meant
+  if (!first || more.length) return null
+  if (second) {
+    const isApart = meant.some(phrase => repeats(phrase) || !namesDay(phrase))
+    if (!isApart || meant.some(({ index }) => /\bfor $/i.test(text.slice(0, index)))) return null
   }
-  const [before, phrase, after] = [phrases[index - 1], phrases[index], phrases[index + 1]]
-  return isBeside(before, [before, phrase]) || isBeside(after, [phrase, after])
+  // "Fix friday report at 5": that may be on friday.
+  const isWhole = !second && namesDay(first)
+  if (!isWhole && phrases.some(phrase => !meant.includes(phrase) && namesDay(phrase))) return null
+  if (!isWhole && !second && !repeats(first) && mayNameDay(text, first)) return null
+
+  const words = meant.flatMap(phrase => phrase.words)
+  const occasion = readOccasion(words, text, now, options)
+  return occasion && { ...occasion, places: meant.map(phrase => withLeadingWords(text, phrase)) }
 }
 
-/**
- * A date tells when the repetition begins, and at what time. "Every year", "month" or "week" alone begins today. A day
- * that is named but not understood is another one.
- */
-function withRepetition(
+const dayWords = new RegExp(
+  [
+    '\\b(?:\\w*(?<!birth|holi)day|week|month)s?\\b',
+    '\\b(?:mon|tues|wednes|thurs|fri|satur|sun)[day]{2,}\\b',
+    '\\d(?:st|nd|rd|th)\\b|\\d[./]\\d|\\bon \\d',
+    `\\d\\W?${months}\\b|\\b${months}\\W{0,2}[\\d|]`,
+  ].join('|'),
+  'i',
+)
+
+/** An hour alone would be today's: not beside "firday" or "6.4", nor in "febuary 3 9:30". */
+function mayNameDay(text: string, hour: Phrase): boolean {
+  const before = text.slice(0, hour.index)
+  return dayWords.test(`${before}|${text.slice(endOf(hour))}`) || (/\d,? $/.test(before) && /^\d/.test(hour.text))
+}
+
+function readOccasion(
+  words: TimeWords[],
   text: string,
-  repetition: Repetition,
-  phrases: DatePhrase[],
   now: Date,
-  options: QuickaddOptions,
-): Occasion | null {
-  const isBeside = (phrase: DatePhrase) =>
-    !isOrdinary(phrase) && repetition.places.some(place => touch(text, phrase, place))
-  const [hour, ...otherHours] = phrases.filter(
-    phrase => isLooseHour(phrase) && (isBeside(phrase) || isDateMeant(text, phrase)),
-  )
-  const [day, ...otherDays] = phrases.filter(
-    phrase => phrase.namesDay && (isBeside(phrase) || (repetition.needsDay && mayBeDate(text, phrase))),
-  )
-  if (otherHours.length || otherDays.length) return null
-  if (day && !isBeside(day) && !(isDateMeant(text, day) && isWholeDay(text, day))) return null
+  { pm_bias }: QuickaddOptions,
+): Omit<Occasion, 'places'> | null {
+  const [clocks = [], ...otherClocks] = words.flatMap(({ clocks }) => (clocks ? [clocks] : []))
+  const [every, ...otherRules] = words.flatMap(({ every }) => every ?? [])
+  const days = words.filter(({ fits }) => fits)
+  const needsDay = words.some(({ needs }) => needs === 'day')
+  if (otherClocks.length || otherRules.length || (needsDay && !days.length && !every)) return null
 
-  const places = [...repetition.places, ...[day, hour].filter(phrase => phrase !== undefined)]
-  if (repetition.isByDate && mayNameDay(blankOut(text, places))) return null
-  const today = startOfDay(now)
-  // "Every friday evening call Ann at 9": any evening tells which 9 that is.
-  const evening = hour && { ...hour, text: `tomorrow ${repetition.partOfDay}`, start: addDays(today, 1) }
-  const time = evening && repetition.partOfDay ? joined(evening, hour, now, options) : hour
-  if (time === null) return null
-  const from = time ?? day ?? { index: 0, text: '', isTimed: false, namesDay: false, start: today, end: today }
-  const namesDay = Boolean(day) || repetition.namesDay
-  const dates = { ...moveToDay(from, repetition.firstDayFrom((day ?? from).start)), namesDay }
-  return { dates, places, rule: repetition.ruleFrom(dates.start) }
-}
-
-/** Whether only a word like "on" stands between them. */
-function touch(text: string, one: Place, other: Place): boolean {
-  const [first, second] = one.index < other.index ? [one, other] : [other, one]
-  return joiningWords.test(text.slice(endOf(first), second.index))
-}
-
-/** In the order of the text, with "on" and "by" before them. Those that touch become one. */
-function withTheirWords(text: string, places: Place[]): Place[] {
-  const joint: Place[] = []
-  for (const place of sortBy(places, 'index')) {
-    const last = joint.at(-1)
-    if (last && touch(text, last, place)) last.text = text.slice(last.index, endOf(place))
-    else joint.push({ index: place.index, text: place.text })
+  const named = maxBy(days, rank)
+  const findDay = (from: Date) => {
+    const day = named?.day ?? nextDay(from, named?.fits ?? (() => true))
+    return day && days.every(({ fits }) => fits!(day)) ? day : null
   }
-  return joint.map(place => {
-    const isLast = !text.slice(endOf(place)).trim()
-    const before = text.slice(0, place.index).replace(isLast ? lastLeadingWord : leadingWord, '')
-    // Of "friday: call Ann", nothing is left before the text.
-    const [mark = ''] = (!before && /^ ?[:,–-](?= )/.exec(text.slice(endOf(place)))) || []
-    return { index: before.length, text: text.slice(before.length, endOf(place) + mark.length) }
-  })
+  const time = chooseHours(clocks, text, pm_bias)
+  const today = startOfDay(now)
+  const isOver = (day: Date | null) => day && (time ? onClock(day, time.from) < now : day < today)
+  const coming = findDay(today)
+  const day = isOver(coming) ? findDay(addDays(today, 1)) : coming
+  if (!day || isOver(day)) return null
+  if (!every && named?.comes === 'year' && differenceInCalendarDays(now, subYears(day, 1)) <= LATELY) return null
+
+  const ends = days.find(({ ends }) => ends)?.ends
+  const rule = every ? ruleFrom(day, every, days) : ''
+  if (rule === null || (ends && (time || every))) return null
+  const lasts = words.find(({ lasts }) => lasts)?.lasts ?? 0
+  const [start, end] = time
+    ? [onClock(day, time.from), onClock(day, time.to + lasts)]
+    : [day, ends ? nextDay(day, ends) : day]
+  return end && { isTimed: Boolean(time), namesDay: days.length > 0, start, end, rule }
+}
+
+/** 29 February comes within eight years. */
+function nextDay(from: Date, fits: (day: Date) => boolean): Date | null {
+  for (let count = 0; count < 8 * 366; count++) {
+    const day = addDays(from, count)
+    if (fits(day)) return day
+  }
+  return null
+}
+
+/** As the clock then shows it, also where it is changed on that day. */
+function onClock(day: Date, minutes: number): Date {
+  return set(day, { hours: Math.floor(minutes / 60), minutes: minutes % 60 })
+}
+
+const frequencies: Partial<Record<Unit, string>> = { day: 'DAILY', week: 'WEEKLY', month: 'MONTHLY', year: 'YEARLY' }
+
+/** Written as the date picker writes its choices, so that it knows them again. */
+function ruleFrom(start: Date, { unit, interval }: NonNullable<TimeWords['every']>, days: TimeWords[]): string | null {
+  const period = unit ?? minBy(days, rank)?.comes ?? 'once'
+  // "Every month on friday" is no rule, and "every year on the first friday in june" none that is known here.
+  const isRule = ({ comes = 'day' }: TimeWords) =>
+    period === 'year' ? comes === 'year' : units.indexOf(comes) >= units.indexOf(period)
+  if (!frequencies[period] || !days.every(isRule)) return null
+  const own = {
+    day: '',
+    week: `BYDAY=${dayCodes[start.getDay()]}`,
+    month: `BYMONTHDAY=${start.getDate()}`,
+    year: `BYMONTH=${start.getMonth() + 1};BYMONTHDAY=${start.getDate()}`,
+    once: '',
+  }[period]
+  const said = days.find(({ comes, rule }) => comes === period && rule)?.rule ?? own
+  return [`RRULE:FREQ=${frequencies[period]}`, said, interval > 1 ? `INTERVAL=${interval}` : '']
+    .filter(Boolean)
+    .join(';')
+}
+
+const leadingWords = /(?:\b(?:due|on|by|before|at|from|for|starting|no later than|the)\s+)+$/i
+
+/** With "on" and "by" before them, and with the mark that would be left over. */
+function withLeadingWords(text: string, phrase: Phrase): Place {
+  const before = text.slice(0, phrase.index).replace(leadingWords, '')
+  const after = text.slice(endOf(phrase))
+  const [markBehind = ''] = (before.trim() ? null : /^ ?[:,–-](?= )/.exec(after)) ?? []
+  const isLast = /^\s*(?:$|[,.;:!)])/.test(after)
+  const index = (isLast ? before.replace(/(?:[,:]| [–-]+)\s*$/, '') : before).length
+  return { index, text: text.slice(index, endOf(phrase)) + markBehind }
 }

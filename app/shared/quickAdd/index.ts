@@ -1,4 +1,3 @@
-// `answerQuickadd` is left out: it would bring the large parser to everybody.
 export * from './localAssistant'
 export * from './NlpService'
 export * from './normalizeQuickAddResult'

@@ -1,30 +1,14 @@
-import { createTaskDateObject } from '../dates/dateObjects'
-import { toDayKey } from '../dates/days'
+import { formatISO } from 'date-fns'
 import { labelPatterns } from '../labels'
 import { extractLabels } from '../pageHtml/patterns/labels'
-import type { QuickAddResult } from './QuickAddResult'
-import { wholeDays } from './wholeDays'
+import { answerQuickadd } from './answerQuickadd'
+import { normalizeQuickAddResult } from './normalizeQuickAddResult'
+import type { QuickaddOptions, QuickAddResult } from './QuickAddResult'
 
-/** The built-in parser: the first date of a line, and its labels. It knows no repetitions. */
-export async function parseQuickAddText(text: string, now = new Date()): Promise<QuickAddResult> {
-  const { findDatePhrases } = await import('./findDatePhrases')
-  const [phrase] = findDatePhrases(text, now)
-  const labels = extractLabels(text)
-  if (!phrase) return { title: withoutLabels(text), labels }
+const american: QuickaddOptions = { pm_bias: true, date_format: 'US' }
 
-  const { index, start, end } = phrase
-  const dates = phrase.isTimed
-    ? { start: createTaskDateObject(null, start), end: createTaskDateObject(null, end) }
-    : { ...wholeDays(start, end), date: toDayKey(start) }
-  return {
-    title: withoutLabels(text.replace(phrase.text, '')) || text,
-    labels,
-    ...dates,
-    recurrence: null,
-    chronoMeta: { index, text: phrase.text, from: index, to: index + phrase.text.length },
-  }
-}
-
-function withoutLabels(text: string): string {
-  return text.replace(labelPatterns.label, '')
+/** The built-in parser answers as the assistant and the backend do, where neither can be asked. */
+export function parseQuickAddText(text: string, now = new Date(), options = american): QuickAddResult {
+  const result = normalizeQuickAddResult(answerQuickadd({ data: text, ts: formatISO(now), ...options }))
+  return { ...result, title: result.title.replace(labelPatterns.label, '') || text, labels: extractLabels(text) }
 }

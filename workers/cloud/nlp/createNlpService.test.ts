@@ -5,8 +5,8 @@ import { createNlpService } from './createNlpService'
 
 test.each([
   { name: 'a vault in the cloud asks the backend', isLocal: false, privateKeys: null, title: 'from the backend' },
-  { name: 'a local vault keeps its text', isLocal: true, privateKeys: null, title: 'milk ' },
-  { name: 'an encrypted vault keeps its text', isLocal: false, privateKeys: 'sealed', title: 'milk ' },
+  { name: 'a local vault keeps its text', isLocal: true, privateKeys: null, title: 'milk' },
+  { name: 'an encrypted vault keeps its text', isLocal: false, privateKeys: 'sealed', title: 'milk' },
 ])('$name', async ({ isLocal, privateKeys, title }) => {
   const store: Record<string, unknown> = {
     'getters:vault/isActiveLocal': isLocal,

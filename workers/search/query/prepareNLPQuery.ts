@@ -1,15 +1,27 @@
+import { casual, GB } from 'chrono-node/en'
+import { addDays, startOfDay } from 'date-fns'
 import type { QueryOptions } from '@/shared/bus/requests/search'
-import { findDatePhrases } from '@/shared/quickAdd/findDatePhrases'
 import { toIndexDay } from '../fields/readValues'
 import type { PreparedQuery } from './prepareQuery'
 
+/** Letters. Whatever is longer was pasted, and the parser would look for dates in it for minutes. */
+const LONGEST_QUERY = 200
+
 /**
- * Finds the day that a query names, such as "next friday". It is read here and not by another service, for which every
- * list of results would have to wait.
+ * Finds the day that a query names, such as "last friday". Other than that of a task it can be over. It is read here and
+ * not by another service, for which every list of results would have to wait.
  */
 export function prepareNLPQuery(text: string, { dateTimeOptions }: QueryOptions): Partial<PreparedQuery> {
-  const [phrase] = findDatePhrases(text, new Date(), { date_format: dateTimeOptions?.dateFormat, nearest: true })
-  const date = phrase && !phrase.isTimed && toIndexDay(phrase.start)
+  if (text.length > LONGEST_QUERY) return {}
+  const isDayFirst = dateTimeOptions?.dateFormat === 'EU' && /\d[./]\d/.test(text)
+  const query = text.trim().replace(/\bday after tomorrow\b/i, 'overmorrow')
+  const [found] = (isDayFirst ? GB : casual).parse(query)
+  const isWeekday = found?.start.isCertain('weekday') && !found.start.isCertain('day')
+  if (!found || found.start.isCertain('hour') || !(isWeekday || found.start.isCertain('day'))) return {}
+
+  const day = found.start.date()
+  const isComing = isWeekday && day < startOfDay(new Date()) && !/\b(?:last|past)\b/i.test(found.text)
+  const date = toIndexDay(isComing ? addDays(day, 7) : day)
   if (!date) return {}
-  return phrase.text.trim() === text.trim() ? { date, dateOnly: true, query: `${date} ${text}` } : { date }
+  return found.text === query ? { date, dateOnly: true, query: `${date} ${text}` } : { date }
 }

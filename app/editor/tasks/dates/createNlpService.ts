@@ -13,10 +13,10 @@ export function createNlpService({ services }: EditorContext): NlpService {
   return new NlpService({
     dateTimeOptions: () => Promise.resolve(useAppSettingsStore().dateTimeOptions),
     parsers: assistant ? [localAssistant(assistant)] : [],
-    fallback: async (data, now) => {
+    fallback: async (data, now, options) => {
       const question = { data, callerContext: 'editor/tasks createNlpService' }
       const reply = await services.serviceRegistry.invoke('cloudService', CloudOperation.QUICKADD, question)
-      return reply ?? parseQuickAddText(data, now)
+      return reply ?? parseQuickAddText(data, now, options)
     },
   })
 }

@@ -1,0 +1,82 @@
+import { addMinutes } from 'date-fns'
+import { onDay } from './dayForms'
+import { count, readCount, words } from './readCount'
+import type { Clock, Form, Meaning, Said } from './TimeWords'
+
+const HOUR = 60
+const HALF_DAY = 12 * HOUR
+
+const to = '(?: ?[-–] ?| (?:to|till|until) )'
+const hour = '(?:2[0-3]|1\\d|0?\\d)'
+const spoken = `(?:${words.numbers})`
+const partOfHour = '(?:half|quarter|five|ten|twenty)'
+const clock = `(?:${[
+  `(?:${hour}(?:[:.][0-5]\\d)?|${spoken}) ?(?:[ap]\\.?m\\b\\.?|o['’]?clock)`,
+  `${hour}:[0-5]\\dh?`,
+  `${hour}h(?:[0-5]\\d)?`,
+  '(?:[01]\\d|2[0-3])[0-5][05]',
+  'noon|midday|midnight',
+  `(?:(?:a )?${partOfHour} (?:past|to) |half )?(?:${hour}|${spoken})(?:\\.[0-5]\\d| thirty)?`,
+].join('|')})`
+/** Whatever stands before it, this is an hour. */
+const exactClock = new RegExp(`[ap]\\.?m\\b|clock|\\d[:h]|noon|mid|^0\\d{3}|${partOfHour} (?:past|to) `, 'i')
+const duration = `(?:half an|${count}(?:[.,]5)?(?: and a half)?) ?(?<unit>m|min(?:ute)?s?|h|h(?:ou)?rs?)(?: and a half)?`
+
+export const hourForms: Form[] = [
+  [`in ${duration}`, readDistance],
+  [`for ${duration}`, said => ({ lasts: readDuration(said), needs: 'hour before' })],
+  [`(?<lead>at (?:about )?|@ ?)?(?:around )?(?<from>${clock})`, readHours],
+  [`(?<lead>from |at )?(?<from>${clock})${to}(?<to>${clock})`, readHours],
+  [`(?<lead>between )(?<from>${clock}) and (?<to>${clock})`, readHours],
+  // "Friday 10 eggs" names eggs.
+  [
+    `(?:(?<from>${hour})${to}(?<to>${hour})|(?<clock>1[0-2]|[1-9]))(?=[.!)]*\\s*$|,? (?:with|at|in|for) )`,
+    ({ from, to, clock }) => ({ clocks: readClocks(clock ? [clock] : [from!, to!]), needs: 'day before' }),
+  ],
+]
+
+function readDuration({ text = '', count, unit = '' }: Said): number {
+  const length = (count ? readCount(count) : 0) + (/half|[.,]5/i.test(text) ? 0.5 : 0)
+  return /^h/i.test(unit) ? length * HOUR : length
+}
+
+/** "In an hour and a half" is a clock of its day. */
+function readDistance(said: Said, now: Date): Meaning {
+  const moment = addMinutes(now, readDuration(said))
+  return { ...onDay(moment), clocks: [{ minutes: moment.getHours() * HOUR + moment.getMinutes(), isOpen: false }] }
+}
+
+function readHours({ lead, from = '', to }: Said): Meaning | undefined {
+  const said = to ? [from, to] : [from]
+  const clocks = readClocks(said)
+  const isExact = said.some(text => exactClock.test(text))
+  if (!lead && !isExact && !(to && said.every(text => /^\d\d\W?\d\d$/.test(text)))) return undefined
+
+  // "John 3:16", "thermostat at 21" and "between 2 and 4" can be anything.
+  const isRound = !/:\d[^05]/.test(from) || /[ap]\.?m/i.test(from)
+  const isClear = to ? isExact || lead === 'from ' : lead ? isExact || clocks[0]!.minutes <= HALF_DAY : isRound
+  return { clocks, ...(isClear ? {} : { needs: 'day' }) }
+}
+
+/** Whoever writes "7-19:30" has a clock of 24 hours. */
+function readClocks(said: string[]): Clock[] {
+  const isOfTwelveHours = !said.some(text => /^(?:0|1[3-9]|2\d)/.test(text))
+  return said.map(readClock).map(({ minutes, isOpen }) => ({ minutes, isOpen: isOpen && isOfTwelveHours }))
+}
+
+const minutesOf: Record<string, number> = { five: 5, ten: 10, quarter: 15, twenty: 20, half: 30, thirty: 30 }
+
+function readClock(text: string): Clock {
+  if (/noon|midday/i.test(text)) return { minutes: HALF_DAY, isOpen: false }
+  // The night that follows.
+  if (/midnight/i.test(text)) return { minutes: 2 * HALF_DAY, isOpen: false }
+  const [, part = '', name = '', minutes = '0', half = ''] =
+    /^(?:a )?((?:\w+ (?:past|to)|half) )?(\d\d?|[a-z]+)[:.h ]?(\d\d|thirty)?h? ?([ap])?/.exec(text.toLowerCase()) ?? []
+  const [shift = '', side] = part.split(' ')
+  const hours = readCount(name)
+  const ofHour = (minutesOf[minutes] ?? Number(minutes)) + (minutesOf[shift] ?? 0) * (side === 'to' ? -1 : 1)
+  return {
+    minutes: (half ? (hours % 12) + (half === 'p' ? 12 : 0) : hours) * HOUR + ofHour,
+    isOpen: !half && hours < 12,
+  }
+}

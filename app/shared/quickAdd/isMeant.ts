@@ -1,0 +1,58 @@
+import { endOf, introduced, namesDay, namesHour, repeats, type Phrase } from './findPhrases'
+
+/** "Until friday" is only an end, "move it to friday" done before, and "photos from friday" after it. */
+const otherDay =
+  /\b(?:a|about|after|any|except|from|not|of|past|re:?|regarding|since|(?<!later )than|till|to|until) (?:the )?$/i
+const otherHour = /\b(?:after|since|till|to|until) $/i
+/** "Move lunch from friday to monday" and "raise it from 3 to 5" name no span. */
+const change = /\b(?:change|cut|decrease|increase|lower|move|postpone|push|raise|reduce|reschedule|shift|swap)d?\b/i
+/** "Run 10 km in 50 minutes" says how fast. */
+const amount = /\b\d+(?:[.,]\d+)? ?[a-z][^,;:]* $/i
+/** "Every day except sunday" and "every week until may" say more than a rule can hold that is typed here. */
+const limit = /\b(?:except|excluding|but|last|until|till|for (?:\S+ )*(?:day|week|month|year|time)s?)\b/i
+/** "At 5 or 6" and "6 or 7 April" are not settled, and "at 9, 12 and 3" is more than one hour. */
+const choice = /^(?:, \d\d?)*,? (?:or|and|&) (?:(?:at|on|the) )*(?:\d|morning|afternoon|evening|night)/i
+const choiceBefore = /\d(?:st|nd|rd|th)? (?:or|and|&) $/i
+
+/** "3pm ET" is another hour here. */
+const timeZone = /^ (?:UTC|GMT|[A-Z]{1,3}T)\b/
+
+/** Behind a date a sentence goes on like this. */
+const goesOn =
+  /^\s*(?:$|[,.;:!?()+|–—…/#@-]|(?:a|about|after|and|around|as|at|because|before|between|by|for|from|her|his|i(?!')|if|in|into|it|my|near|on|once|or|our|over|please|so|that|the|their|then|to|until|unless|via|when|while|with|without|your)\b)/i
+const beginning = /(?:^|[.:;!?(–—]|\s-)\s*(?:(?:on|by|at|in) )?$/i
+const determiner = /\b(?:the|an?|this|my|our|your|his|her|their) $/i
+
+/** Whether the words say when something takes place. */
+export function isMeant(text: string, phrase: Phrase): boolean {
+  const [before, after] = [text.slice(0, phrase.index), text.slice(endOf(phrase))]
+  const isSpan = phrase.words.some(({ ends }) => ends)
+  if (!isSpan && (namesDay(phrase) ? otherDay : otherHour).test(before)) return false
+  if ((/^from /i.test(phrase.text) || / from $/i.test(before)) && change.test(before)) return false
+  if (/^in /i.test(phrase.text) && namesHour(phrase) && amount.test(before)) return false
+  return goesOn.test(after) || standsAlone(phrase, before, after)
+}
+
+/** Whether more is said than one date or rule can hold. */
+export function isUnsettled(text: string, phrase: Phrase): boolean {
+  const after = text.slice(endOf(phrase))
+  return (
+    choiceBefore.test(text.slice(0, phrase.index)) ||
+    choice.test(after) ||
+    (repeats(phrase) && limit.test(after)) ||
+    (namesHour(phrase) && timeZone.test(after))
+  )
+}
+
+/** Before any other word, "friday fish" only describes that, unless the line begins so or an "on" stands before it. */
+function standsAlone(phrase: Phrase, before: string, after: string): boolean {
+  const { text, words } = phrase
+  const isIntroduced = introduced.test(before)
+  if (!isIntroduced && (determiner.test(before) || /^the (?!day)/i.test(text))) return false
+  if (namesDay(phrase) && (namesHour(phrase) || /^ \d/.test(after))) return true
+  // A day with its month is a date. But "3/4 cup" is an amount, and "Jan 5 photos" may be five of them.
+  if (words.some(({ comes }) => comes === 'year' || comes === 'once'))
+    return /[a-z]{3}|^\d{4}/i.test(text) && !(/[a-z]\.? \d+$/i.test(text) && /^ [a-z]+s\b/.test(after))
+  if (!isIntroduced && !beginning.test(before)) return false
+  return repeats(phrase) || (/day$|\d|^at /i.test(text) && /^ [a-z]/.test(after))
+}
