@@ -313,24 +313,6 @@ test('a published page shows what it holds and no more, until it is withdrawn', 
   expect([(await see('sharing/documents/s')).status, (await see('images/sharing/s/shown')).status]).toEqual([404, 404])
 })
 
-test('what a device moves that has not heard of a publication is public like its folder', async () => {
-  const owner = await withVault()
-  for (const folder of [{ id: 'public', sharingUuid: 'f' }, { id: 'private' }])
-    await ask(owner, 'POST v/projects', folder)
-  const listed = async () =>
-    (await ask<{ documents: { id: string }[] }>(stranger(), 'GET /api/sharing/projects/f')).data!.documents.map(
-      ({ id }) => id,
-    )
-  await ask(owner, 'POST v/documents', { id: 'new', projectId: 'public', sharingUuid: null })
-  await ask(owner, 'POST v/documents', { id: 'moved', projectId: 'private' })
-  await ask(owner, 'POST v/documents', { id: 'sealed', projectId: 'public', sealProof: 'x' })
-  expect(await listed()).toEqual(['new'])
-  await ask(owner, 'PUT v/documents/moved', { projectId: 'public' })
-  await ask(owner, 'PUT v/documents/new', { projectId: 'private' })
-  expect(await listed()).toEqual(['moved'])
-  expect((await ask(owner, 'GET v/documents/new')).data).toMatchObject({ sharingUuid: null })
-})
-
 test('the feed proxy follows redirects where private addresses are allowed', async () => {
   const feed = await serve(({ url }, response) =>
     url === '/old' ? response.writeHead(302, { location: '/new' }).end() : response.end('BEGIN:VCALENDAR'),

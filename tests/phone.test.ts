@@ -121,7 +121,7 @@ test('the page is found by its text, moved, shared and archived', async () => {
   await phone.sees('This folder is empty')
 
   // What is archived is published no longer.
-  const changed = { archived: true, sharing: 'withdrawn', sharingUuid: null, projectId: expect.any(String) as string }
+  const changed = { archived: true, sharingUuid: null, projectId: expect.any(String) as string }
   await eventually(async () => expect(await onDesktop('Apollo')).toMatchObject(changed))
 })
 

@@ -1,38 +1,20 @@
 import { expect, test } from 'vitest'
-import { settleSharing } from './publication'
-import type { Sharing } from './records'
+import { settleAddress } from './publication'
+import type { Document } from './records'
 
-const own = { sharingUuid: 'own' }
-const alone: Sharing = 'alone'
+const page = { sharingUuid: 'own' }
 
-test.each([
-  { name: 'comes into a public folder', page: {}, address: 'f', wasPublic: false, change: { sharing: 'withFolder' } },
-  { name: 'keeps its address there', page: own, address: 'f', wasPublic: false, change: { sharing: alone } },
-  { name: 'moves from one to another', page: own, address: 'f', wasPublic: true, change: null },
-  { name: 'was withdrawn', page: { sharing: 'withdrawn' as const }, address: 'f', wasPublic: true, change: null },
-  { name: 'leaves after it', page: { sharing: 'withdrawn' as const }, address: null, wasPublic: true, change: null },
-  { name: 'leaves', page: own, address: null, wasPublic: true, change: { sharingUuid: null, sharing: null } },
+test.each<{ name: string; stored: Partial<Document>; change: Partial<Document>; address: string | null }>([
+  { name: 'is archived', stored: page, change: { archived: true }, address: null },
   {
-    name: 'was public before',
-    page: { ...own, sharing: alone },
+    name: 'is restored, archived here and published elsewhere',
+    stored: { ...page, archived: true },
+    change: { archived: false },
     address: null,
-    wasPublic: true,
-    change: { sharing: null },
   },
-  { name: 'is public by itself', page: own, address: null, wasPublic: false, change: null },
-  { name: 'is archived', page: { archived: true }, address: 'f', wasPublic: false, change: null },
-  { name: 'is a template', page: { template: true }, address: 'f', wasPublic: false, change: null },
-  {
-    name: 'was published as a template',
-    page: { ...own, template: true },
-    address: 'f',
-    wasPublic: true,
-    change: { sharingUuid: null, sharing: null },
-  },
-])('a page that $name', ({ page, address, wasPublic, change }) => {
-  const settled = settleSharing({ id: 'p', ...page }, { address, wasPublic })
-  expect(settled).toEqual(
-    change && { id: 'p', ...change, ...(change.sharing === 'withFolder' && { sharingUuid: settled?.sharingUuid }) },
-  )
-  if (change?.sharing === 'withFolder') expect(settled?.sharingUuid).toMatch(/^[\w-]{36}$/)
+  { name: 'is published while it is in the archive', stored: { archived: true }, change: page, address: null },
+  { name: 'becomes a template', stored: page, change: { template: true }, address: null },
+  { name: 'is moved', stored: page, change: { projectId: 'elsewhere' }, address: 'own' },
+])('a page that $name', ({ stored, change, address }) => {
+  expect({ ...stored, ...settleAddress(change, stored) }.sharingUuid).toBe(address)
 })

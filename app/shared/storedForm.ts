@@ -6,4 +6,4 @@
  * Raise it with every change that an older version would not understand or would drop, and the version in
  * `package.json` and `package-lock.json` at least as far. `storedForm.test.ts` in `workers/database/sync` tells when.
  */
-export const storedForm = '1.24.0'
+export const storedForm = '1.25.0'

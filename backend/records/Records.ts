@@ -152,7 +152,7 @@ export class Records {
         const stored = this.find(scope, kind, record.id)
         requireUnchanged(stored, baseRevision)
         if (!stored && returned) this.requireNotDeletedSince(scope, kind, record.id, returned)
-        return this.writeSettled(scope, kind, record, stored, returned)
+        return this.writeSettled(scope, kind, record, returned)
       }),
     )
   }
@@ -163,7 +163,7 @@ export class Records {
       changes.map(({ baseRevision, returned, sealedFor: _keySet, ...change }) => {
         const stored = this.find(scope, kind, change.id)
         requireUnchanged(stored, baseRevision)
-        if (stored) return this.writeSettled(scope, kind, { ...stored, ...change }, stored, returned)
+        if (stored) return this.writeSettled(scope, kind, { ...stored, ...change }, returned)
         if (!this.row(scope, kind, change.id)) throw new Refusal(404, `unknown record ${change.id}`)
         return { id: change.id }
       }),
@@ -216,23 +216,16 @@ export class Records {
   }
 
   /**
-   * Publishing can add fields to a record that was just written. That is a second write, with a revision that its writer
-   * does not know and fetches like any other.
+   * A record can name the address of another one. Taking it away is a second write, with a revision that its writer does
+   * not know and fetches like any other.
    */
-  private writeSettled(
-    scope: Scope,
-    kind: Kind,
-    record: StoredRecord,
-    before: StoredRecord | undefined,
-    returned: ReturnedRow | undefined,
-  ): Written {
+  private writeSettled(scope: Scope, kind: Kind, record: StoredRecord, returned: ReturnedRow | undefined): Written {
     const written = this.write(scope, kind, record)
     if (returned) this.origins.noteReturned(scope, kind, record, returned, written.revision)
     const isShared = kind === 'documents' || kind === 'projects'
-    const change = isShared ? this.publications.settle(scope, kind, record, before) : null
-    if (!change) return written
+    if (!isShared || !this.publications.hasForeignAddress(scope, kind, record)) return written
     if (record['sealProof']) return { ...written, isUnpublished: true }
-    this.write(scope, kind, { ...record, ...change })
+    this.write(scope, kind, { ...record, sharingUuid: null })
     return { ...written, isSettled: true }
   }
 

@@ -1,6 +1,6 @@
 import { memoize, pick } from 'lodash-es'
 import type { SharedPage } from '@/shared/cloud/sharing'
-import { publicationOf, settleSharing, type SharingChange } from '@/shared/publication'
+import { publicationOf } from '@/shared/publication'
 import { findAddressedFile, findPublicPicture, plainPath } from '@/shared/pageHtml/patterns'
 import type { Document, Image } from '@/shared/records'
 import { withoutTokens } from '@/shared/pageHtml/withoutTokens'
@@ -84,32 +84,11 @@ export class Publications {
     )
   }
 
-  /**
-   * Whatever is put into a published folder becomes public, and stops being so when it leaves. The backend sees to
-   * that, since the device that moves a page may not have heard that the folder is published. In an encrypted vault the
-   * devices do.
-   *
-   * A record whose address belongs to another one, or to a deleted account, is not published, and must not say that it
-   * is.
-   */
-  settle(scope: Scope, kind: SharedKind, record: StoredRecord, before?: StoredRecord): SharingChange | null {
-    if (isPublic(record) && !this.isOwn(scope, kind, record)) return { id: record.id, sharingUuid: null, sharing: null }
-    if (record['sealProof']) return null
-    const [place, placeBefore] = [placeOf(kind, record), before ? placeOf(kind, before) : null]
-    if (place === placeBefore) return null
-    const [address, addressBefore] = [this.folderAddress(scope, place), this.folderAddress(scope, placeBefore)]
-    if (!address && !addressBefore) return null
-    return settleSharing(record, { address, wasPublic: Boolean(before ? addressBefore : address) })
-  }
-
-  private isOwn({ userId }: Scope, kind: SharedKind, { id, sharingUuid }: PublicRecord): boolean {
-    const owner = this.find(kind, sharingUuid)
-    return owner?.userId === userId && owner.id === id
-  }
-
-  private folderAddress(scope: Scope, folderId: string | null): string | null {
-    const [folder] = folderId ? this.linksTo(scope, 'projects', [folderId]) : []
-    return folder ? String(folder['sharingUuid']) : null
+  /** A record whose address belongs to another one, or to a deleted account, is not published, and must not say that it is. */
+  hasForeignAddress({ userId }: Scope, kind: SharedKind, record: StoredRecord): boolean {
+    if (!isPublic(record)) return false
+    const owner = this.find(kind, record.sharingUuid)
+    return owner?.userId !== userId || owner.id !== record.id
   }
 
   withdrawVault(userId: string, vaultId: string): void {
@@ -283,7 +262,7 @@ export class Publications {
 }
 
 function isPublic(record: StoredRecord): record is PublicRecord {
-  return typeof record['sharingUuid'] === 'string' && publicationOf(record as Partial<Document>).address !== null
+  return typeof record['sharingUuid'] === 'string' && publicationOf(record as Partial<Document>) !== null
 }
 
 function placeOf(kind: SharedKind, record: StoredRecord): string | null {

@@ -1,5 +1,3 @@
-import { rmSync } from 'node:fs'
-import { join as joinPath } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { findFiles } from '../harness/findFiles'
 import { startBackend, type BackendProcess, type TestAccount } from '../harness/startBackend'
@@ -38,16 +36,19 @@ async function publish(device: Device, way: string): Promise<void> {
   const name = way.endsWith('Folder') ? word : 'Trips'
   await device.save('projects', { id: `folder-${way}`, name, type: 'folder', sharingUuid: crypto.randomUUID() })
   const content = `<p>${word}</p><image-component id="image-${way}"></image-component>`
-  await device.save('documents', { id: way, title: word, content, projectId: `folder-${way}` })
+  const sharingUuid = crypto.randomUUID()
+  await device.save('documents', { id: way, title: word, content, projectId: `folder-${way}`, sharingUuid })
   await device.save('images', { id: `image-${way}`, entityId: way, name: word, ext: 'png', data: btoa(word) })
 }
 
 const ends = {
   unpublished: device => device.save('documents', { id: 'unpublished', sharingUuid: null }),
-  moved: device => device.save('documents', { id: 'moved', projectId: null }),
   archived: device => device.save('documents', { id: 'archived', archived: true }),
   deleted: device => device.delete('documents', 'deleted'),
-  withFolder: device => device.save('projects', { id: 'folder-withFolder', sharingUuid: null }),
+  unpublishedFolder: async device => {
+    await device.save('projects', { id: 'folder-unpublishedFolder', sharingUuid: null })
+    await device.save('documents', { id: 'unpublishedFolder', sharingUuid: null })
+  },
   archivedFolder: device => device.archive('projects', 'folder-archivedFolder'),
   deletedFolder: device => device.delete('projects', 'folder-deletedFolder'),
 } satisfies Record<string, (device: Device) => Promise<unknown>>
@@ -128,17 +129,14 @@ test.each(['a plain', 'an encrypted'])(
     if (kind === 'an encrypted') await laptop.enableEncryption()
     const address = crypto.randomUUID()
     await laptop.save('projects', { id: 'trips', name: 'Trips', type: 'folder', sharingUuid: address })
-    await laptop.save('documents', { id: 'rome', title: 'Rome', content: '<p>Rome</p>', projectId: 'trips' })
-    await laptop.save('documents', { id: 'bills', title: 'Bills', content: '<p>Bills</p>', projectId: 'trips' })
+    const rome = { id: 'rome', title: 'Rome', content: '<p>Rome</p>', projectId: 'trips' }
+    await laptop.save('documents', { ...rome, sharingUuid: crypto.randomUUID() })
     const addresses = async () => (await laptop.list('documents')).map(page => page['sharingUuid'] ?? null)
-    const isAddress = expect.any(String) as string
-    await expect.poll(addresses, patiently).toEqual([isAddress, isAddress])
-    await laptop.save('documents', { id: 'bills', sharingUuid: null })
     await laptop.synced()
     expect(await visit('projects', address)).toBe(200)
 
     expect(await laptop.leaveCloud()).toBe('left')
-    await expect.poll(addresses, patiently).toEqual([null, null])
+    await expect.poll(addresses, patiently).toEqual([null])
     // Earlier versions left the folder its address.
     const { Projects } = laptop.window.controller
     await Projects.modify(vaultId, { sharingUuid: address }, { id: 'trips' })
@@ -149,88 +147,79 @@ test.each(['a plain', 'an encrypted'])(
     await laptop.window.save('', 'vaults', { id: vaultId, type: 'remote' })
     await expect
       .poll(async () => (await account.http.request('GET', `/api/v1/${vaultId}/documents`)).data, patiently)
-      .toHaveLength(3)
+      .toHaveLength(2)
     await laptop.synced()
-    expect([await visit('projects', address), await addresses()]).toEqual([404, [null, null, null]])
+    expect([await visit('projects', address), await addresses()]).toEqual([404, [null, null]])
     expect(timesOf(await laptop.list('documents'))).toEqual(times)
-    expect(await laptop.get('documents', 'bills')).toMatchObject({ sharing: 'withdrawn' })
   },
 )
 
-test.each(['a plain', 'an encrypted'])(
-  'what one device withdraws stays private in %s vault when another publishes its folder, not knowing of it',
-  async kind => {
-    const laptop = await join()
-    if (kind === 'an encrypted') await laptop.enableEncryption()
-    const phone = await join()
-    const address = crypto.randomUUID()
-    await laptop.save('projects', { id: 'trips', name: 'Trips', type: 'folder', sharingUuid: null })
-    const diary = { id: 'diary', title: 'Diary', content: '<p>a</p>', projectId: 'trips', sharingUuid: address }
-    await laptop.save('documents', diary)
-    await expect.poll(async () => (await phone.get('documents', 'diary'))?.['sharingUuid'], patiently).toBe(address)
-
-    phone.line.cut()
-    await laptop.save('documents', { id: 'diary', sharingUuid: null })
-    await laptop.synced()
-    await phone.save('projects', { id: 'trips', sharingUuid: crypto.randomUUID() })
-    await phone.window.quiet()
-    await phone.save('documents', { id: 'diary', content: '<p>b</p>' })
-    phone.line.mend()
-
-    const isPrivate = expect.objectContaining({
-      content: '<p>b</p>',
-      sharingUuid: null,
-      sharing: 'withdrawn',
-    }) as object
-    const diaries = async () => {
-      for (const device of devices) await device.synced()
-      return Promise.all(devices.map(device => device.get('documents', 'diary')))
-    }
-    await expect.poll(diaries, patiently).toEqual([isPrivate, isPrivate])
-  },
-)
-
-test('what another program copies or brings back of a withdrawn page is as private', async () => {
-  const laptop = await join({ hasFolder: true })
-  await laptop.save('projects', { id: 'trips', name: 'Trips', type: 'folder', sharingUuid: crypto.randomUUID() })
-  await laptop.save('documents', { id: 'diary', title: 'Diary', content: '<p>Dear diary</p>', projectId: 'trips' })
-  await expect.poll(async () => (await laptop.get('documents', 'diary'))?.['sharingUuid'], patiently).toBeTruthy()
-  await laptop.save('documents', { id: 'diary', sharingUuid: null })
-  await expect.poll(() => laptop.files()['Trips/Diary.md'], patiently).toContain('Dear diary')
-
-  const text = laptop.files()['Trips/Diary.md']!
-  await laptop.writeFile('Trips/Diary copy.md', text)
-  await laptop.writeFile('Trips/Diary 2.md', `${text}\nAnd?`)
-  await laptop.writeFile('Trips/Rome.md', 'Rome')
-  const arePublic = async () => {
-    await laptop.window.quiet()
-    await laptop.synced()
-    const pages = await laptop.list('documents')
-    return Object.fromEntries<boolean>(pages.map(page => [String(page['title']), Boolean(page['sharingUuid'])]))
-  }
-  const copies = { 'Diary copy': false, 'Diary 2': false, Rome: true }
-  await expect.poll(arePublic, patiently).toEqual({ Diary: false, ...copies })
-
-  await laptop.writeFile('Trips/Rome.md', text)
-  await expect.poll(arePublic, patiently).toEqual({ Diary: false, ...copies, Rome: false })
-
-  for (const name of ['Diary', 'Diary copy', 'Diary 2']) rmSync(joinPath(laptop.folder, `Trips/${name}.md`))
-  await laptop.writeFile('Trips/Lyon.md', 'Lyon')
-  await expect.poll(arePublic, patiently).toEqual({ Rome: false, Lyon: true })
-  await laptop.writeFile('Trips/Diary.md', 'Something else')
-  await expect.poll(arePublic, patiently).toEqual({ Diary: false, Rome: false, Lyon: true })
+test.each(['a plain', 'an encrypted'])('in %s vault what is moved keeps what it had', async kind => {
+  const laptop = await join()
+  if (kind === 'an encrypted') await laptop.enableEncryption()
+  const phone = await join()
+  const [folder, page] = [crypto.randomUUID(), crypto.randomUUID()]
+  await laptop.save('projects', { id: 'trips', name: 'Trips', type: 'folder', sharingUuid: folder })
+  const rome = { id: 'rome', title: 'Rome', content: '<p>Rome</p>', projectId: 'trips', sharingUuid: page }
+  await laptop.save('documents', rome)
+  await laptop.save('documents', { id: 'diary', title: 'Diary', content: '<p>Diary</p>' })
+  await laptop.save('documents', { id: 'diary', projectId: 'trips' })
+  await laptop.save('documents', { id: 'rome', projectId: null })
+  for (const device of devices) await device.synced()
+  expect([await visit('projects', folder), await visit('documents', page)]).toEqual([200, 200])
+  await expect.poll(() => phone.get('documents', 'diary'), patiently).toMatchObject({ projectId: 'trips' })
+  await phone.save('documents', { id: 'diary', content: '<p>Dear diary</p>' })
+  for (const device of devices) await device.synced()
+  const { data } = await backend.http().request<{ documents: Row[] }>('GET', `/api/sharing/projects/${folder}`)
+  expect(data?.documents).toEqual([])
+  for (const device of devices) expect((await device.get('documents', 'diary'))?.['sharingUuid'] ?? null).toBeNull()
 })
 
-test('what somebody has withdrawn stays private when it becomes one page with another', async () => {
+test.each([
+  { kind: 'a plain', last: 'the publication' },
+  { kind: 'an encrypted', last: 'the publication' },
+  { kind: 'a plain', last: 'the withdrawal' },
+  { kind: 'an encrypted', last: 'the withdrawal' },
+])('in $kind vault, what one device withdraws while another publishes it is private ($last is later)', async how => {
+  const laptop = await join()
+  if (how.kind === 'an encrypted') await laptop.enableEncryption()
+  const phone = await join()
+  const [first, second] = [crypto.randomUUID(), crypto.randomUUID()]
+  await laptop.save('documents', { id: 'diary', title: 'Diary', content: '<p>a</p>', sharingUuid: first })
+  await expect.poll(async () => (await phone.get('documents', 'diary'))?.['sharingUuid'], patiently).toBe(first)
+
+  phone.line.cut()
+  const withdraw = () => laptop.save('documents', { id: 'diary', sharingUuid: null })
+  const publish = async () => {
+    for (const sharingUuid of [null, second]) await phone.save('documents', { id: 'diary', sharingUuid })
+  }
+  for (const act of how.last === 'the publication' ? [withdraw, publish] : [publish, withdraw]) {
+    await act()
+    await new Promise(resolve => setTimeout(resolve, 20))
+  }
+  await laptop.synced()
+  await phone.save('documents', { id: 'diary', content: '<p>b</p>' })
+  phone.line.mend()
+
+  const isPrivate = expect.objectContaining({ content: '<p>b</p>', sharingUuid: null }) as object
+  const diaries = async () => {
+    for (const device of devices) await device.synced()
+    return Promise.all(devices.map(device => device.get('documents', 'diary')))
+  }
+  await expect.poll(diaries, patiently).toEqual([isPrivate, isPrivate])
+  expect(await Promise.all([first, second].map(address => visit('documents', address)))).toEqual([404, 404])
+})
+
+test('a public page that gets private words from the page of another device is private', async () => {
   const [laptop, phone] = [await join(), await join()]
   for (const device of devices) device.line.cut()
-  const day = { title: '2026-12-24', dailyDoc: '2026-12-24', content: '<p>Dear diary</p>' }
+  const day = { title: '2026-12-24', dailyDoc: '2026-12-24' }
   const createdAt = '2026-12-24T10:00:00.000Z'
-  await phone.save('documents', { ...day, id: 'first', sharingUuid: crypto.randomUUID(), createdAt })
-  await laptop.save('documents', { ...day, id: 'second', sharingUuid: crypto.randomUUID() })
-  await laptop.save('documents', { id: 'second', sharingUuid: null })
+  const first = { ...day, id: 'first', content: '<p>Lunch</p>', sharingUuid: crypto.randomUUID(), createdAt }
+  await phone.save('documents', first)
+  await laptop.save('documents', { ...day, id: 'second', content: '<p>Dear diary</p>' })
   for (const device of devices) device.line.mend()
-  const isPrivate = expect.objectContaining({ id: 'first', sharingUuid: null, sharing: 'withdrawn' }) as object
+  const isPrivate = expect.objectContaining({ id: 'first', sharingUuid: null }) as object
   const pages = async () => {
     for (const device of devices) await device.synced()
     return Promise.all(devices.map(device => device.list('documents')))

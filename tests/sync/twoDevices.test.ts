@@ -79,35 +79,6 @@ test('connections that are made anew never look like a lost network', async () =
   expect(told().slice(before)).not.toContain(SyncStatusCode.OFFLINE)
 })
 
-test('a page is public like its folder, also when its device has not heard that the folder is published', async () => {
-  const { account, laptop, phone } = await start()
-  await laptop.save('projects', { id: 'trips', name: 'Trips', type: 'folder' })
-  await laptop.save('documents', page('Rome', { projectId: 'trips' }))
-  await expect.poll(() => phone.get('documents', 'Rome'), patiently).toBeDefined()
-  phone.line.cut()
-  await phone.save('documents', page('Lisbon', { projectId: 'trips' }))
-  await phone.save('documents', { id: 'plan', projectId: 'trips' })
-  await phone.save('documents', { id: 'Rome', projectId: null })
-  await laptop.save('documents', { id: 'Rome', sharingUuid: 'r', sharing: 'withFolder' })
-  await laptop.save('projects', { id: 'trips', sharingUuid: 't' })
-  await laptop.synced()
-  phone.line.mend()
-
-  const listed = async () => {
-    const { data } = await account.http.request<{ documents: Row[] }>('GET', '/api/sharing/projects/t')
-    return data?.documents.map(({ id }) => id).sort()
-  }
-  await expect.poll(listed, patiently).toEqual(['Lisbon', 'plan'])
-  const isPublic = { sharingUuid: expect.any(String) as string }
-  for (const device of devices) {
-    for (const id of ['Lisbon', 'plan'])
-      await expect.poll(() => device.get('documents', id), patiently).toMatchObject(isPublic)
-    await expect
-      .poll(async () => (await device.get('documents', 'Rome'))?.['sharingUuid'] ?? null, patiently)
-      .toBeNull()
-  }
-})
-
 test('what other programs write in the header of a file reaches the file of the other device, letter for letter', async () => {
   const { account, laptop } = await start()
   const desktop = await Device.join(backend, account, { hasFolder: true })

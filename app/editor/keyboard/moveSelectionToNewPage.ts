@@ -21,8 +21,7 @@ export function moveSelectionToNewPage(editor: Editor, context: EditorContext, {
   const takesWholeHeading = $from.parent.type.name === 'heading' && $from.parentOffset === 0
   const { entities } = context.services
   const original = entities.page.byId(context.config.keyboardUtils?.documentId ?? '')
-  const place = { projectId: original?.projectId ?? null, ...entities.page.sharingOfCopy(original) }
-  const id = makePage(context, { ...page, content, ...place })
+  const id = makePage(context, { ...page, content, projectId: original?.projectId ?? null })
   const link = { type: 'inlineDocumentLink', attrs: { id, title: page.title } }
   editor
     .chain()

@@ -8,7 +8,7 @@ import { useDocumentStore } from '@/store'
 import type { EditorContext } from '../EditorContext'
 import { usePageHistories } from '../history/usePageHistories'
 
-type PageFields = Pick<Document, 'title' | 'content' | 'projectId' | 'sharing'>
+type PageFields = Pick<Document, 'title' | 'content' | 'projectId'>
 
 /** The pages that were made from a selection since the start, with the text that they had then. */
 const made = new Map<string, PageFields>()

@@ -20,7 +20,6 @@ export async function convertToTemplate({ state }: Editor, { documentId, service
     content: entities.page.prepareTemplate(writePageHtml(selected.copy(Fragment.from(blocks)))),
     template: true,
     projectId: original?.projectId ?? null,
-    ...entities.page.sharingOfCopy(original),
   })
   utils.showMiscNotification('Template saved', {
     action: 'redirect',

@@ -1,11 +1,16 @@
 import { merge } from 'lodash-es'
 import { FolderType, TabType } from '@/shared/constants'
-import { settleSharing, type SharingChange } from '@/shared/publication'
+import { canBePublic, publicationOf } from '@/shared/publication'
 import type { Document, Folder, Tab, ViewRule } from '@/shared/records'
 import { useDocumentStore, useFolderStore, useSidebarStore, type FolderTreeEntry } from '@/store'
 import { namedModals } from '@/ui/namedScreens'
 import { EntityController } from '../EntityController'
 import { whenAllPagesAreHere } from '../whenAllPagesAreHere'
+
+interface Contents {
+  folders: Folder[]
+  pages: Document[]
+}
 
 const unnamed: Record<FolderType, string> = {
   [FolderType.FOLDER]: 'New Folder',
@@ -37,7 +42,7 @@ export class FolderEntityService extends EntityController<Folder> {
   }
 
   /** Null while others may still come: a folder that looks empty during an import can be full. */
-  contentsOf(id: string): { folders: Folder[]; pages: Document[] } | null {
+  contentsOf(id: string): Contents | null {
     if (!useDocumentStore().isLoaded || !this.store.isLoaded) return null
     const folders = this.getChildren(id)
     const { page } = this.context.entities
@@ -89,7 +94,7 @@ export class FolderEntityService extends EntityController<Folder> {
       status: 'new',
       type: FolderType.FOLDER,
       view: 'cards',
-      sharingUuid: null,
+      sharingUuid: this.addressForNew(fields.parentId),
       parentId: null,
       order: useSidebarStore().nextOrder(fields.parentId ?? null),
       ...fields,
@@ -128,30 +133,24 @@ export class FolderEntityService extends EntityController<Folder> {
     await this.updateBatch(closed.map(({ id }) => ({ id, expanded: true })))
   }
 
-  /** Every folder and page inside has an address of its own, so that one can be withdrawn alone. */
+  /** The address that an empty page or folder gets which is made in this folder. */
+  addressForNew(folderId: string | null | undefined): string | null {
+    return publicationOf(this.byId(folderId ?? '') ?? {}) && crypto.randomUUID()
+  }
+
+  /** The folder itself and what is in it, as far as it could be public and is not. */
+  listPrivate(id: string): Contents {
+    return this.listWithin(id, record => canBePublic(record) && !record.sharingUuid)
+  }
+
+  /** Gives all that is private in a folder now an address of its own, or takes away those that there are. */
   async toggleSharing(id: string, share: boolean): Promise<void> {
     const { entities, tracking } = this.context
     // A page that is still on its way here would be passed over, and stay public or private.
     await whenAllPagesAreHere(this.context)
-    const folders: SharingChange[] = []
-    const pages: SharingChange[] = []
-    const change = (folder: Pick<Folder, 'id' | 'sharingUuid'>, sharingUuid: string | null) => {
-      const around = { address: sharingUuid, wasPublic: Boolean(folder.sharingUuid) }
-      pages.push(...entities.page.byFolderId(folder.id).flatMap(page => settleSharing(page, around) ?? []))
-      for (const inner of this.byParentId(folder.id)) {
-        const settled = settleSharing(inner, around)
-        if (settled) folders.push(settled)
-        change(inner, { ...inner, ...settled }.sharingUuid ?? null)
-      }
-    }
-    const folder = this.byId(id)
-    const sharingUuid = share ? folder?.sharingUuid || crypto.randomUUID() : null
-    change({ id, sharingUuid: folder?.sharingUuid }, sharingUuid)
-
-    await Promise.all([
-      ...[{ id, sharingUuid }, ...folders].map(folder => this.update(folder)),
-      ...pages.map(page => entities.page.update(page)),
-    ])
+    const { folders, pages } = share ? this.listPrivate(id) : this.listWithin(id, record => Boolean(record.sharingUuid))
+    const change = (record: { id: string }) => ({ id: record.id, sharingUuid: share ? crypto.randomUUID() : null })
+    await Promise.all([this.updateBatch(folders.map(change)), ...pages.map(page => entities.page.update(change(page)))])
     tracking.trackEventV2('Sharing', { action: share ? 'Share Folder' : 'Unshare Folder', entityId: id })
     tracking.trackEvent('folder', { action: share ? 'share' : 'unshare', entity_id: id })
   }
@@ -163,6 +162,12 @@ export class FolderEntityService extends EntityController<Folder> {
     void this.update({ id, icon: icon ?? '', properties })
     const type = folder.type === FolderType.FOLDER ? 'Folder' : 'Project'
     this.context.tracking.trackEventV2(type, { action: icon ? 'Update Emoji' : 'Clear Emoji' })
+  }
+
+  private listWithin(id: string, isListed: (record: Folder | Document) => boolean): Contents {
+    const folders = [this.byId(id), ...this.getChildren(id)].filter(folder => folder !== null)
+    const pages = folders.flatMap(folder => this.context.entities.page.byFolderId(folder.id))
+    return { folders: folders.filter(isListed), pages: pages.filter(isListed) }
   }
 
   private async removeOrAsk(id: string, action: 'Archive' | 'Delete'): Promise<void> {

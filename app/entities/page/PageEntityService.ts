@@ -3,7 +3,6 @@ import { isEqual, upperFirst } from 'lodash-es'
 import type { PageStatus } from '@/shared/constants'
 import { toDailyDocTitle } from '@/shared/dates'
 import { findLabels } from '@/shared/pageHtml/patterns'
-import { sharingOfCopy } from '@/shared/publication'
 import type { Document, Task } from '@/shared/records'
 import { readRecurringExceptions } from '@/shared/recurringExceptions'
 import { renameHeaderLabel } from '@/shared/vaultFolder/headerLabels'
@@ -48,12 +47,6 @@ export class PageEntityService extends PageContentService {
 
   update(change: PageFields): Promise<void> {
     return this.store.update(change)
-  }
-
-  /** For a page that is made from this one. */
-  sharingOfCopy(original: Document | null): Pick<Document, 'sharing'> {
-    const isInFolder = original?.projectId && !original.template
-    return sharingOfCopy(original, isInFolder ? this.context.entities.folder.byId(original.projectId!) : null)
   }
 
   displayTitle(pageOrId: Partial<Document> | string | null | undefined): string {

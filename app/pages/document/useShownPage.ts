@@ -47,6 +47,7 @@ export function useShownPage(
       content: '<p></p>',
       status: 'new',
       projectId: projectId ?? null,
+      sharingUuid: template ? null : entities.folder.addressForNew(projectId),
       template,
     })
   }

@@ -37,10 +37,12 @@ export class PageOperations {
     const { entities, tabs } = this.services
     const folder = given.projectId ? entities.folder.byId(given.projectId) : entities.folder.getActiveFolder()
     const isTemplate = tabs.activeTab()?.entityId === ViewType.TEMPLATES
+    const projectId = given.projectId ?? folder?.id ?? null
     const page: NewPage = {
       ...entities.page.newPage(crypto.randomUUID()),
+      sharingUuid: isTemplate ? null : entities.folder.addressForNew(projectId),
       ...given,
-      projectId: given.projectId ?? folder?.id ?? null,
+      projectId,
       ...this.freshPage('<p></p>'),
     }
     if (isTemplate) page.template = true
@@ -125,8 +127,7 @@ export class PageOperations {
     if (content === null) return
     const page = this.freshPage(entities.page.prepareTemplate(content))
     const { title, yamlHeader } = template
-    const sharing = entities.page.sharingOfCopy(template)
-    await this.store({ ...entities.page.newPage(page.id), ...page, title, yamlHeader, ...sharing })
+    await this.store({ ...entities.page.newPage(page.id), ...page, title, yamlHeader })
     this.openPage(page.id)
   }
 
@@ -147,7 +148,6 @@ export class PageOperations {
       title: page.title,
       projectId: page.projectId,
       yamlHeader: page.yamlHeader,
-      ...entities.page.sharingOfCopy(page),
       template: true,
     })
     utils.showMiscNotification('Template saved', {

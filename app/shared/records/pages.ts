@@ -13,12 +13,6 @@ export interface RecurringExceptions {
   deleted: string[]
 }
 
-/**
- * Why something in a published folder is public, or is not: it was published by itself, came to it with the folder, or was
- * withdrawn. Where nothing is said, it goes with the folder.
- */
-export type Sharing = 'alone' | 'withFolder' | 'withdrawn'
-
 /** A page. `Dates` are texts in the database and on the bus, date values in the window. */
 export interface Document<Dates = TaskDateObject> {
   id: string
@@ -47,7 +41,6 @@ export interface Document<Dates = TaskDateObject> {
   /** The item that the page is about: the id of an issue and the like, or a web address. */
   clip?: string | null
   sharingUuid?: string | null
-  sharing?: Sharing | null
   /** Of a published page: what its readers see of the events in it. They have no calendar. */
   shownEvents?: Pick<CalendarEvent<StoredDateObject>, 'id' | 'summary' | 'start' | 'end'>[] | null
   properties?: { recurringExceptions?: RecurringExceptions; [name: string]: unknown } | null
@@ -134,7 +127,6 @@ export interface Folder {
   view?: unknown
   archived?: boolean
   sharingUuid?: string | null
-  sharing?: Sharing | null
   /** Free settings of a project, kept in the folder's ".velnor.yaml". */
   properties?: Record<string, unknown> | null
   status?: RecordStatus

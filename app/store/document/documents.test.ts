@@ -501,11 +501,3 @@ test('a link by a path leads to the page that lay there, until another lies ther
   documents.indexedDBUpdate(storedPage('other', { filepath: '/v/Old.md' }))
   expect(found()).toEqual(['other', []])
 })
-
-test('the copy of a page that somebody has withdrawn is as private as that', async () => {
-  const { database, documents } = await openHome(storedPage('diary', { sharingUuid: 'address' }))
-  await documents.update({ id: 'diary', sharingUuid: null })
-  const copy = await documents.duplicate('diary')
-  await documents.flush()
-  expect(database.rows('home', 'documents').get(copy!.id)).toMatchObject({ sharing: 'withdrawn' })
-})

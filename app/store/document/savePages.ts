@@ -4,7 +4,7 @@ import type { AppServices } from '@/services'
 import { ServiceKey } from '@/shared/constants'
 import { createId } from '@/shared/createId'
 import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
-import { settleDecision } from '@/shared/publication'
+import { settleAddress } from '@/shared/publication'
 import type { Document, PageHtml } from '@/shared/records'
 import type { Change } from '../records/changes'
 import { useUserStore } from '../account/useUserStore'
@@ -59,7 +59,7 @@ export function createPageSaving(
     const page = pages.get(given.id)
     const vaultId = page?.vaultId ?? useKnownVaults().activeVaultId
     if (!page || !vaultId || changesNothing(given)) return
-    const change = settleDecision(given, page)
+    const change = settleAddress(given, page)
 
     const stampsUpdate = !meta?.omitUpdate
     if (page.status === 'new') return create(vaultId, page, change)
@@ -187,10 +187,10 @@ export function createPageSaving(
     commit(change)
   }
 
-  /** Stores a whole page again, which was deleted elsewhere while somebody was typing in it here. */
+  /** Stores a whole page again, which was deleted elsewhere while somebody was typing in it here. It is private then. */
   function saveWhole(id: string): void {
-    const page = pages.get(id)
-    if (!page) return
+    if (!pages.get(id)) return
+    const page = pages.merge({ id, sharingUuid: null })
     removedIds.delete(id)
     saver.save({
       vaultId: page.vaultId,

@@ -139,7 +139,6 @@ export const useDocumentStore = defineStore('document', () => {
       status: 'new',
       projectId: page.projectId,
       yamlHeader: page.yamlHeader,
-      ...services.entities.page.sharingOfCopy(page),
       createdAt: now(),
       updatedAt: now(),
     }

@@ -2,7 +2,6 @@ import { defineStore } from 'pinia'
 import { computed, shallowReactive } from 'vue'
 import { useServices } from '@/services'
 import { DatabaseOperation } from '@/shared/constants'
-import { settleDecision } from '@/shared/publication'
 import { isProjectRecord } from '@/shared/recordKinds'
 import type { Folder } from '@/shared/records'
 import { useDocumentStore } from '../document/useDocumentStore'
@@ -84,8 +83,7 @@ export const useFolderStore = defineStore('folder', () => {
     return entries
   }
 
-  async function update(given: Change<Folder>): Promise<void> {
-    const change = settleDecision(given, byId(given.id))
+  async function update(change: Change<Folder>): Promise<void> {
     const isNew = change.status === 'new'
     await table.saveUntilStored(isNew ? { ...change, status: 'created' } : change)
   }

@@ -63,7 +63,7 @@ function hasSameFile(...pages: [CommonFields, CommonFields]): boolean {
 /**
  * Whether two folders of one place have one name because the devices that made them had not heard of each other. A second
  * one that is made on purpose has a higher number, but not from older versions: where one was known when the other came
- * (`isKnown`), both have to be of one hour. What lies in a published one is published, so that stays by itself.
+ * (`isKnown`), both have to be of one hour. What is made in a published one is public, so that stays by itself.
  */
 export function isSameFolder(one: CommonFields, other: CommonFields, isKnown = false): boolean {
   const isAlone = [one, other].some(folder => !fieldOf(folder, 'name') || fieldOf(folder, 'sharingUuid'))

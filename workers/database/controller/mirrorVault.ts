@@ -1,5 +1,5 @@
 import { omit } from 'lodash-es'
-import type { Document, Image, Vault } from '@/shared/records'
+import type { Image, Vault } from '@/shared/records'
 import type { BaseIndexedDB, Fields } from '../base/BaseIndexedDB'
 import type { WorkerContext } from '../context'
 
@@ -52,9 +52,8 @@ async function readTable(repository: BaseIndexedDB<Row>, vaultId: string): Promi
  * What is published stays that of the original.
  */
 function mirrorRecord<Record extends Row>(record: Record, newIds: Map<string, string>): Fields<Record> {
-  const { sharing } = record as Partial<Document>
   const own = { filepath: undefined, isOnDisk: undefined, sharingUuid: undefined }
-  const text = JSON.stringify({ ...record, ...own, sharing: sharing === 'withdrawn' ? sharing : undefined })
+  const text = JSON.stringify({ ...record, ...own })
   return JSON.parse(text.replace(anyId, id => newIds.get(id) ?? id)) as Fields<Record>
 }
 

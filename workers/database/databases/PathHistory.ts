@@ -1,4 +1,3 @@
-import { publicationOf } from '@/shared/publication'
 import type { ChangeRecord } from '@/shared/records'
 import { isNameFor, wasBrought, type FolderEntry } from '@/shared/vaultFolder'
 import { hasOwnTime } from '../base/hasOwnTime'
@@ -19,7 +18,6 @@ interface Former {
   /** The row of a sealed page, until its title has been opened. */
   sealed?: Row
   updatedAt?: unknown
-  isWithdrawn?: boolean
   since: number
   /** The record is elsewhere, as its text tells. */
   isAlive?: boolean
@@ -121,11 +119,6 @@ export class PathHistory {
       return undefined
     const { recordId: id, title } = gone
     return { id, ...(title && isNameFor(title, entry.name) && { title }) }
-  }
-
-  /** Whether somebody had withdrawn what lay there. It stays private when it comes back, whoever brings it. */
-  wasWithdrawn(filepath: string): boolean {
-    return this.byPath.get(filepath)?.isWithdrawn === true
   }
 
   /** What has gone from a table. */
@@ -323,7 +316,6 @@ function formerOf({ table, key, obj, oldObj }: ChangeRecord): Former | null {
     filepath,
     ...(typeof title === 'string' ? { title } : encryptedData ? { sealed: { ...oldObj, id: key } } : {}),
     updatedAt,
-    ...(publicationOf(oldObj!).decision === 'withdrawn' && { isWithdrawn: true }),
     since: Date.now(),
   }
 }

@@ -6,7 +6,6 @@ import { CopiedTasks } from './CopiedTasks'
 import type { PageFile } from './findChanges'
 import type { ImportTools } from './ImportTools'
 import { inLanes, Lanes, makeChunks } from './Lanes'
-import { keepCopiesPrivate } from './keepCopiesPrivate'
 import { joinBegunDays, keepOnePageADay } from './keepOnePageADay'
 import { PromisedIds } from './PromisedIds'
 import { convertTexts, readPages, toRecord, type ReadPage } from './readPages'
@@ -126,7 +125,6 @@ async function storeNewPages(tools: ImportTools, pages: ReadPage[], copiedTasks:
     taken.some(({ entry }) => entry === page.page.entry) ? [] : toRecord(tools, page, contents[index] ?? ''),
   )
   await keepOnePageADay(tools, records)
-  await keepCopiesPrivate(tools, records)
   await Documents.saveBulk(tools.vault.id, records, { ...fromDevice, areNew: true })
   Documents.expected.settle(pages.map(({ page }) => page.id))
   tools.reporter.progress(records.length)

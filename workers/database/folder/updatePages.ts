@@ -2,7 +2,6 @@ import type { StoredDocument } from '@/shared/records'
 import { wasBrought } from '@/shared/vaultFolder'
 import type { PageFile } from './findChanges'
 import type { ImportTools } from './ImportTools'
-import { withdrawReplaced } from './keepCopiesPrivate'
 import { convertTexts, readPages, toRecord, withoutText, type ReadPage, type StoredPages } from './readPages'
 import { fromDevice } from '../base/saveOptions'
 
@@ -64,7 +63,6 @@ async function tryToUpdate(tools: ImportTools, pages: PageFile[], isLastAttempt:
     ...touched.map(page => withoutText(toRecord(tools, page, '', storedOf(page)))),
   ]
 
-  await withdrawReplaced(tools, records, stored)
   const changes = records.map(record => ({ ...record, replaces: stored.get(record.id) }))
   const saved = await Documents.saveBulk(vaultId, changes, fromDevice)
   const refused = new Set(saved.filter(page => !page.filepath).map(({ id }) => id))

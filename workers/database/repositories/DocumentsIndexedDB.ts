@@ -1,5 +1,5 @@
 import { isEqual } from 'lodash-es'
-import { publicationOf, settleDecision, sharingOfCopy } from '@/shared/publication'
+import { publicationOf, settleAddress } from '@/shared/publication'
 import { AssistantIndex, EntityType, SearchIndex } from '@/shared/constants'
 import { joinContent } from '@/shared/pageHtml/merge/joinContent'
 import { withLinesGoneOn } from '@/shared/pageHtml/merge/joinReturned'
@@ -48,7 +48,6 @@ import type { WriteTransaction } from '../layer/Transaction'
 import { LinkKeeper } from '../links/LinkKeeper'
 import { oweLinks } from '../links/owedLinks'
 import { withdrawArchived } from '../sharing/endPublications'
-import { followFolder } from '../sharing/followFolder'
 import { rememberEvents } from '../sharing/rememberEvents'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
 import { readPageFile } from './pageFiles'
@@ -140,7 +139,7 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     { basedOn, replaces, movedFrom, unlessEditedSince, ...given }: PageChange,
     stored: StoredDocument | null,
   ): Fields<StoredDocument> | null {
-    const change = settleDecision(movedFrom ? withoutFileNumber(given, stored) : given, stored)
+    const change = settleAddress(movedFrom ? withoutFileNumber(given, stored) : given, stored)
     if (replaces && !isEqual(replaces, stored)) return null
     if (movedFrom && !movedFrom.includes(stored?.filepath ?? '')) return null
     if (unlessEditedSince && stored?.updatedAt !== unlessEditedSince) return null
@@ -354,7 +353,7 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
       const { title, projectId } = page
       const time = new Date(updatedAt).toISOString()
       const times = { createdAt: time, updatedAt: time }
-      const other = { id: createFileId(), title, projectId, content: html, ...times, ...sharingOfCopy(page) }
+      const other = { id: createFileId(), title, projectId, content: html, ...times }
       await this.saveBulk(vaultId, [other], { clientId: TOLD_TO_ALL })
       return
     }
@@ -384,9 +383,6 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
   }
 
   override subprocessRemoteChanges(vaultId: string, change: ChangeRecord<StoredDocument>): void {
-    followFolder(this, this.context.$deviceService.Projects, vaultId, change).catch(
-      reportUnlessClosed(`Page ${change.key} is not published like its folder`),
-    )
     // What another device has changed, that one seals.
     if (typeof change.source !== 'number') {
       this.followSharing(vaultId, change).catch(
@@ -435,7 +431,7 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
 
   /** The images of a published page are not encrypted for as long as it is published. */
   private async followSharing(vaultId: string, { obj, oldObj }: ChangeRecord<StoredDocument>): Promise<void> {
-    const isPublic = obj && publicationOf(obj).address !== null
+    const isPublic = obj && publicationOf(obj) !== null
     if (!(isPublic || oldObj?.sharingUuid) || !(await this.encryption.shouldEncrypt(vaultId))) return
     const { sealing, Images } = this.context.$deviceService
     await sealing.inTurn(vaultId, () =>

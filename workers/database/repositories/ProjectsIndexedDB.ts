@@ -1,6 +1,5 @@
 import { isEqual } from 'lodash-es'
 import { EntityType, SearchIndex } from '@/shared/constants'
-import { publicationOf, settleDecision } from '@/shared/publication'
 import { DatagramType } from '@/shared/encryption/DatagramType'
 import {
   TOLD_TO_ALL,
@@ -11,7 +10,6 @@ import {
   type StoredDocument,
   type Vault,
 } from '@/shared/records'
-import { SharedWork } from '@/shared/timing'
 import {
   folderOf,
   folderPathBase,
@@ -29,7 +27,6 @@ import { ProjectDeviceIO } from './ProjectDeviceIO'
 import { reportUnlessClosed } from '../layer/errors'
 import type { WriteTransaction } from '../layer/Transaction'
 import { oweLinks } from '../links/owedLinks'
-import { followFolder, followPublication } from '../sharing/followFolder'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
 import { clearDirectory, listPathsInUse } from './folderContents'
 import { clearOwedArchiving, listOwedArchiving, oweArchiving } from './owedArchiving'
@@ -61,7 +58,6 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
   override contentKey = 'name'
   override searchIndex = SearchIndex.PROJECT
   override parserIndex = EntityType.FOLDER
-  private readonly askedAddresses = new SharedWork<string | null>()
   private readonly io = new ProjectDeviceIO(this.context)
   override writer = new DeviceEntityWriter<Folder, FolderWrite>(this.io, {
     serialize: folder => (folder.filepath ? folder : null),
@@ -130,26 +126,13 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     await oweLinks(transaction, after.id, before.filepath)
   }
 
-  override settleChange(change: Fields<Folder>, stored: Folder | null): Fields<Folder> | null {
-    return super.settleChange(settleDecision(change, stored), stored)
-  }
-
-  /** What is in a folder is published like it. Links from pages elsewhere follow when the folder gets another path. */
+  /** Links from pages elsewhere follow when the folder gets another path. */
   override subprocessLocalChanges(vaultId: string, change: ChangeRecord<Folder>): void {
-    const { Documents } = this.context.$deviceService
-    const following = [followFolder(this, this, vaultId, change), followPublication([Documents, this], vaultId, change)]
-    Promise.all(following).catch(reportUnlessClosed(`What is in folder ${change.key} is not published like it`))
-    Documents.links.followMove(vaultId, change)
+    this.context.$deviceService.Documents.links.followMove(vaultId, change)
   }
 
   override subprocessRemoteChanges(vaultId: string, change: ChangeRecord<Folder>): void {
     this.subprocessLocalChanges(vaultId, change)
-  }
-
-  /** The public address of a folder. Thousands of pages that arrive together ask for that of a few. */
-  addressOf(vaultId: string, folderId: string): Promise<string | null> {
-    const read = async () => publicationOf((await this.table(vaultId).get(folderId)) ?? {}).address
-    return this.askedAddresses.run(`${vaultId}/${folderId}`, read)
   }
 
   /** Deletes the folder and all folders in it, and moves their pages to the archive. */

@@ -18,7 +18,7 @@ const publishable: string[] = [DatagramType.DOCUMENT, DatagramType.FOLDER]
 export function createFieldEncryption(context: WorkerContext, type: DatagramType): FieldEncryption {
   const fields = sealedFieldsOf[type]
   const concerned = publishable.includes(type) ? [...fields, 'sharingUuid'] : fields
-  const isShared = (record: Sealable) => publishable.includes(type) && publicationOf(record).address !== null
+  const isShared = (record: Sealable) => publishable.includes(type) && publicationOf(record) !== null
   const clearEncryptedProperties = <Row extends object>(record: Row) => omit(record, fields) as Row
 
   /**

@@ -3,14 +3,14 @@ import { collectContentIds, referencePatterns } from '@/shared/pageHtml/patterns
 import { publicationOf } from '@/shared/publication'
 import { ChangeType, type ChangeRecord, type StoredDocument, type StoredEvent } from '@/shared/records'
 import type { WorkerContext } from '../context'
-import { quietly } from './followFolder'
+import { quietly } from './quietly'
 
 const shown = ['id', 'summary', 'start', 'end'] as const
 
 /** The cloud can neither read the names of sealed events nor has it those of subscribed calendars. */
 export async function rememberEvents(context: WorkerContext, vaultId: string, page: StoredDocument): Promise<void> {
   const { id, content, shownEvents = [] } = page
-  const ids = publicationOf(page).address ? collectContentIds(content, referencePatterns.events) : []
+  const ids = publicationOf(page) ? collectContentIds(content, referencePatterns.events) : []
   if (ids.length === 0 && !shownEvents?.length) return
 
   const { Documents, Events, GoogleCalendarEventsIndexedDB: GoogleEvents } = context.$deviceService

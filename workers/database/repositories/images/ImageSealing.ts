@@ -9,7 +9,7 @@ import { publicationOf } from '@/shared/publication'
 import type { Image, StoredDocument } from '@/shared/records'
 import type { BaseIndexedDB, Fields, ProgressReporter } from '../../base/BaseIndexedDB'
 import type { WorkerContext } from '../../context'
-import { quietly } from '../../sharing/followFolder'
+import { quietly } from '../../sharing/quietly'
 import { createDataStamp } from './dataStamp'
 import type { ImageBytes } from './ImageBytes'
 
@@ -150,5 +150,5 @@ function hasForm({ encryptedData, remoteUri, hasSealedBytes }: Image, isSealed: 
 }
 
 function isPublic(page: Partial<StoredDocument>): boolean {
-  return publicationOf(page).address !== null
+  return publicationOf(page) !== null
 }

@@ -3,7 +3,6 @@ import { joinContent } from '@/shared/pageHtml/merge/joinContent'
 import type { MergeOptions } from '@/shared/pageHtml/merge/mergeBlocks'
 import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
 import { withEachLineOnce } from '@/shared/pageHtml/merge/withEachLineOnce'
-import { joinDecisions, withdrawn } from '@/shared/publication'
 import { joinHeaders } from '@/shared/vaultFolder'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import { joinTexts, joinValues } from './joinValues'
@@ -19,7 +18,13 @@ type Join = (base: unknown, first: unknown, second: unknown, options: JoinOption
  * The text of a page, and fields that hold many values, such as the repeating tasks that were done on a day. Their names
  * mean the same in every table.
  */
-const joins: Partial<Record<string, Join>> = { content: joinPages, properties: joinValues, yamlHeader: joinLines }
+const joins: Partial<Record<string, Join>> = {
+  content: joinPages,
+  properties: joinValues,
+  yamlHeader: joinLines,
+  // Nobody makes public what another device has just made private.
+  sharingUuid: (_base, first, second) => (first && second ? first : null),
+}
 
 /**
  * Of fields that both sides have changed, those in which both changes can stay. `hasSameWords` tells that some words of
@@ -39,7 +44,6 @@ export function joinChanges(
     const [separator, join] = [joinedTexts[field], joins[field]]
     if (separator) joined[field] = joinTexts(first[field], second[field], separator)
     else if (join) joined[field] = join(base?.[field], first[field], second[field], options)
-    else if (field in withdrawn) Object.assign(joined, joinDecisions(first, second))
   }
   return { joined, hasSameWords }
 }

@@ -1,7 +1,6 @@
 import { partition, pick, sortBy } from 'lodash-es'
 import { joinContent } from '@/shared/pageHtml/merge/joinContent'
 import { withTasksOf } from '@/shared/pageHtml/merge/joinDays'
-import { sharingOfJoined } from '@/shared/publication'
 import { TOLD_TO_ALL } from '@/shared/records'
 import { isNumberedName } from '@/shared/vaultFolder'
 import { byBirth } from '../../base/byBirth'
@@ -40,8 +39,8 @@ function joinTwo(pair: Arrival[], twin: Twin, goneIds: readonly string[]): Arriv
   const content = otherText && text ? joinContent(text, withTasksOf(text, otherText)) : text || otherText
   const changes: Partial<SyncedRecord> = {
     ...place,
-    ...(content !== text && { content }),
-    ...sharingOfJoined(kept, [other]),
+    // Its readers get no words that were private.
+    ...(content !== text && { content, ...(!other['sharingUuid'] && { sharingUuid: null }) }),
   }
   const fields = Object.keys(changes).filter(field => !isSame(kept[field], changes[field]))
   if (fields.length > 0) first.state.owed = [...(first.state.owed ?? []), ...fields]

@@ -1,7 +1,6 @@
 import { groupBy, isEmpty } from 'lodash-es'
 import { holdsAdditions } from '@/shared/pageHtml/merge/holdsAdditions'
 import { joinDays, takeChanges, type Beginnings } from '@/shared/pageHtml/merge/joinDays'
-import { sharingOfJoined } from '@/shared/publication'
 import { addMissingKeys, readFileIdTime } from '@/shared/vaultFolder'
 import { bodyOf, idsOf, isSame, pathOf, timeOf } from '../../base/Fields'
 import { isInCloud } from '../protocol/cloudStates'
@@ -39,10 +38,7 @@ export function mergeDailyDocs(arrivals: Arrival[], template = ''): void {
     let content = textOf(survivor)
     let properties = survivor.record?.['properties']
     let yamlHeader = survivor.record?.['yamlHeader']
-    const sharing = sharingOfJoined(
-      survivor.record,
-      others.filter(other => textOf(other)).map(({ record }) => record),
-    )
+    const arePublic = others.every(({ record }) => record?.['sharingUuid'])
     for (const other of others) {
       const areMirrored = [survivor, other].some(({ id, isMirrored }) => isMirrored || readFileIdTime(id) !== null)
       const { formerLines } = other.state
@@ -60,8 +56,7 @@ export function mergeDailyDocs(arrivals: Arrival[], template = ''): void {
     // The cloud gets it before it loses the others: a file that went with them would go on every device.
     if (!isInCloud(survivor.state)) survivor.state.owed ??= []
     const changes = {
-      ...(content !== textOf(survivor) && { content }),
-      ...sharing,
+      ...(content !== textOf(survivor) && { content, ...(!arePublic && { sharingUuid: null }) }),
       ...(!isSame(properties, survivor.record?.['properties']) && { properties }),
       ...(!isSame(yamlHeader, survivor.record?.['yamlHeader']) && { yamlHeader }),
     }

@@ -1,4 +1,3 @@
-import { withdrawn } from '@/shared/publication'
 import { ChangeType } from '@/shared/records'
 import { bodyOf, isSame, timeOf } from '../../base/Fields'
 import { isInCloud } from '../protocol/cloudStates'
@@ -107,7 +106,8 @@ export function hasUnsentWords(service: SyncableService, held: Held): boolean {
  */
 function resolveDeleted({ edit }: Held, row: SyncedRecord, lastPush: number): Resolution {
   const time = timeOf(row.updatedAt)
-  if (time > timeOf(edit?.base?.updatedAt) && time + STALE_AFTER > lastPush) return { record: row }
+  if (time > timeOf(edit?.base?.updatedAt) && time + STALE_AFTER > lastPush)
+    return row['sharingUuid'] ? { record: { ...row, sharingUuid: null }, owed: ['sharingUuid'] } : { record: row }
   const isNewText = bodyOf(row, 'content') && !isSame(edit?.base?.['content'], row['content'])
   // The cloud refused the deletion because of this row, so it is sent again.
   return isNewText ? keepDeleted(row) : { record: null, owed: [] }
@@ -120,7 +120,7 @@ function resolveDeleted({ edit }: Held, row: SyncedRecord, lastPush: number): Re
 export function keepDeleted(page: SyncedRecord): Required<Pick<Resolution, 'record' | 'owed'>> {
   const stays = Boolean(page['dailyDoc']) || Math.abs(Date.now() - timeOf(page.updatedAt)) < IN_USE
   const changes = {
-    ...(page['sharingUuid'] ? withdrawn : { sharingUuid: null }),
+    sharingUuid: null,
     ...(!stays && { archived: true, projectId: null }),
   }
   return { record: { ...page, ...changes }, owed: Object.keys(changes) }

@@ -1,6 +1,6 @@
 import { backendFull, tooLarge } from '@/shared/cloud/contract'
 import { ChangeType } from '@/shared/records'
-import { quietly } from '../../sharing/followFolder'
+import { quietly } from '../../sharing/quietly'
 import { timeOf } from '../../base/Fields'
 import { recordKey } from '../changeSets/readChangesSince'
 import { CLOUD_STATES, makeGood, storeCloudStates, writeCloudStates, type CloudState } from '../protocol/cloudStates'
@@ -39,7 +39,7 @@ export async function noteOutcomes(session: Session, service: SyncableService, o
     syncContext.lastSyncTimestamp[table] = Math.max(Date.now(), timeOf(sending.obj?.updatedAt))
     // As long as it says that it is published, it is not sealed.
     if (answer?.['isUnpublished'])
-      await service.indexedDB.save(session.vaultId, { id: sending.key, sharingUuid: null, sharing: null }, quietly)
+      await service.indexedDB.save(session.vaultId, { id: sending.key, sharingUuid: null }, quietly)
     await service.onComplete?.(sending).catch((error: unknown) => {
       console.error(`What follows the sending of ${table}/${sending.key} failed`, error)
     })
