@@ -126,7 +126,10 @@ test('neither asks again after a restart, and what is typed on one shows on the 
 test('the recovery file opens the vault on a new device, and the others ask for the new passphrase', async () => {
   const phone = await Phone.open(browser, 'ios', backend.url)
   await logIn(phone.page, account)
-  await enter(phone.page, 'correct horse')
+  // The first screen comes while somebody types.
+  await phone.page.waitForSelector('[placeholder="Passphrase"]')
+  await phone.page.keyboard.type('correct horse', { delay: 40 })
+  await phone.page.keyboard.press('Enter')
   await phone.tapAll('Pages', 'All Pages')
   await phone.page.locator('::-p-text(Next Steps)').click()
   await phone.page.locator('.ProseMirror p').click()

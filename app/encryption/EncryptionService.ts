@@ -112,7 +112,7 @@ export class EncryptionService implements WindowEncryption {
     const component = () => import('./unlock/UnlockPassphraseModal.vue')
     // A recovery unlocks too, in dialogs above this one.
     void modalStack
-      .show({ name: UNLOCK_MODAL, component, bind: { name: 'EncryptionPassphraseModal', typed: ref('') } })
+      .show({ name: UNLOCK_MODAL, component, bind: { name: 'EncryptionPassphraseModal' } })
       .then(async () => {
         if (await this.isEncryptionUnlocked()) onSuccess()
         else onClosed()
