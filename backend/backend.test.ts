@@ -326,31 +326,6 @@ test('the feed proxy follows redirects where private addresses are allowed', asy
   )
 })
 
-test('strangers get through the backend only the pictures that a published page names, and none as a page', async () => {
-  const elsewhere = await serve(({ url }, response) => {
-    if (url === '/endless.png') return response.end(Buffer.alloc(40 * 1024 * 1024))
-    return response.writeHead(200, { 'content-type': url === '/page' ? 'text/html' : 'image/png' }).end('<b>x</b>')
-  })
-  const own = await startBackend({ VELNOR_ALLOW_PRIVATE_ADDRESSES: 'true' })
-  onTestFinished(() => own.remove())
-  for (const { url } of [own, backend]) {
-    const owner = url === own.url ? await own.register() : await withVault()
-    await ask(owner, 'POST /api/v1/vaults', { id: 'v', name: 'v' })
-    const content = ['a.png', 'page', 'endless.png', '海.png'].map(name => `<img src="${elsewhere}/${name}">`).join('')
-    await ask(owner, 'POST v/documents', { id: 'page', sharingUuid: 'badges', content })
-  }
-  const get = (at: string, name: string, path = 'sharing/pictures/badges') =>
-    fetch(`${at}/api/${path}?url=${encodeURIComponent(`${elsewhere}/${name}`)}`, { redirect: 'manual' })
-
-  const types = ['a.png', 'page'].map(async name => (await get(own.url, name)).headers.get('content-type'))
-  expect(await Promise.all(types)).toEqual(['image/png', 'application/octet-stream'])
-  await expect(get(own.url, 'endless.png').then(answer => answer.blob())).rejects.toThrow()
-  expect((await get(own.url, 'other.png')).status).toBe(404)
-  expect((await get(own.url, 'a.png', 'v1/pictures')).status).toBe(401)
-  const { status, headers } = await get(backend.url, '海.png')
-  expect([status, headers.get('location')]).toEqual([302, `${elsewhere}/%E6%B5%B7.png`])
-})
-
 test('a film in an issue comes through the proxy in parts, however large it is', async () => {
   const film = Buffer.alloc(40 * 1024 * 1024, 'film')
   const seen: (string | undefined)[] = []

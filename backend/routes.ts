@@ -9,7 +9,6 @@ import { googleCalendarRoutes } from './integrations/google/googleCalendarRoutes
 import { linearRoutes } from './integrations/linearRoutes'
 import { returnPageRoutes } from './integrations/returnPageRoutes'
 import { feedRoutes } from './outside/feedRoutes'
-import { pictureRoutes } from './outside/pictureRoutes'
 import { quickAddRoutes } from './quickAdd/quickAddRoutes'
 import { imageRoutes } from './records/imageRoutes'
 import { loaderRoutes } from './records/loaderRoutes'
@@ -30,7 +29,6 @@ export const routes: ((backend: Backend) => void)[] = [
   quickAddRoutes,
   assistantRoutes,
   feedRoutes,
-  pictureRoutes,
   connectRoutes,
   returnPageRoutes,
   jiraProxyRoutes,

@@ -3,7 +3,6 @@ import { shuffle } from 'lodash-es'
 import { expect, test, vi } from 'vitest'
 import { readMarkdownLines } from '@/editor/paste/markdown/readMarkdownLines'
 import { toParagraphs } from '@/editor/paste/markdown/toParagraphs'
-import { drawingToShow, imageToShow } from '@/shared/drawings'
 import { pageSchema } from '@/shared/pageHtml'
 import { escapeText } from '@/shared/pageHtml/escapeHtml'
 import { isTooLargeToDraw } from '@/shared/pageHtml/isTooLargeToDraw'
@@ -30,8 +29,6 @@ const schema = pageSchema()
 
 /** Whoever reads what strangers wrote. */
 const readers: Record<string, (text: string) => unknown> = {
-  'a drawing': drawingToShow,
-  'the address of a drawing': text => imageToShow(`data:image/svg+xml,${text}`),
   'the words of a page': text => plainWords(text),
   'the attributes of an element': readAttributes,
   'a page for other programs': text => toOrdinaryHtml(text),

@@ -118,7 +118,7 @@ async function send(
 }
 
 /** Yields the body in parts. Fails when it is larger than anything that we show or read, and when no more comes. */
-export async function* takeParts(response: IncomingMessage): AsyncGenerator<Buffer> {
+async function* takeParts(response: IncomingMessage): AsyncGenerator<Buffer> {
   response.setTimeout(longestWait, () => response.destroy())
   let size = 0
   for await (const chunk of response as AsyncIterable<Buffer>) {
@@ -127,7 +127,7 @@ export async function* takeParts(response: IncomingMessage): AsyncGenerator<Buff
   }
 }
 
-export async function readAll(response: IncomingMessage): Promise<Buffer> {
+async function readAll(response: IncomingMessage): Promise<Buffer> {
   const chunks: Buffer[] = []
   let size = 0
   try {

@@ -1,7 +1,6 @@
 import type { FastifyReply } from 'fastify'
 import type { Backend } from '../Backend'
 import { Refusal } from '../http/Refusal'
-import { sendDrawing } from '../outside/sendDrawing'
 import type { Scope } from './Records'
 
 const imageTypes = new Map([
@@ -21,5 +20,5 @@ export function sendImage({ storage, records }: Backend, scope: Scope, id: strin
   const bytes = Buffer.from(stored.bytes)
   // An SVG drawing can hold scripts, and it is sent from the address of the web application. So none may run.
   reply.header('Content-Security-Policy', "sandbox; default-src 'none'; style-src 'unsafe-inline'")
-  return type === 'image/svg+xml' ? sendDrawing(bytes, reply) : reply.type(type).send(bytes)
+  return reply.type(type).send(bytes)
 }

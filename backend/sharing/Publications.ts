@@ -119,13 +119,12 @@ export class Publications {
     return JSON.parse(row!.content) as PublishedContent
   }
 
-  /** The ids of the images that a published page shows, and the addresses of its other pictures as its text has them. */
+  /** The ids of the images that a published page shows. */
   picturesOf(page: Publication): ReadonlySet<string> {
     return this.pictures.of(page, page.sharingUuid, () => {
-      const { images, references, parts } = this.contentOf(page.sharingUuid)
+      const { images, references } = this.contentOf(page.sharingUuid)
       const files = references.flatMap(({ kind, name }) => (kind === 'imageFile' ? name : []))
-      const addresses = parts.flatMap(part => part.match(/ src="[^"]*"/g) ?? [])
-      return [...images, ...this.imagesAt(page, files).values(), ...addresses]
+      return [...images, ...this.imagesAt(page, files).values()]
     })
   }
 

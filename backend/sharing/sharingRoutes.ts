@@ -1,12 +1,10 @@
 import { pick } from 'lodash-es'
 import { z } from 'zod'
-import { sharedPicturesPath } from '@/shared/cloud/contract'
 import { sharingLink } from '@/shared/cloud/sharing'
 import type { Backend } from '../Backend'
 import { forAnybody } from '../http/guardRoutes'
 import { awaitRoom } from '../http/heldAnswers'
 import { read, Refusal } from '../http/Refusal'
-import { sendPicture, withPicture } from '../outside/pictureRoutes'
 import { sendImage } from '../records/sendImage'
 import type { Publication, SharedKind } from './Publications'
 import type { Attributes } from './publicElements'
@@ -66,13 +64,6 @@ export function sharingRoutes(backend: Backend): void {
     const { id } = read(addressShape, params)
     if (!publications.picturesOf(page).has(id)) throw new Refusal(404, 'not published')
     return sendImage(backend, page, id, reply)
-  })
-
-  server.get(`${sharedPicturesPath}/:sharingUuid`, forPictures, ({ params, query }, reply) => {
-    const page = findPublished('documents', params)
-    const { url } = read(withPicture, query)
-    if (!publications.picturesOf(page).has(writeAttributes({ src: url }))) throw new Refusal(404, 'not published')
-    return sendPicture(settings, url, reply)
   })
 
   function findPublished(kind: SharedKind, params: unknown): Publication {

@@ -1,6 +1,5 @@
 import { toDataUrl } from '@/shared/bytes'
 import { longestTransfer } from '@/shared/cloud/contract'
-import { imageToShow } from '@/shared/drawings'
 import {
   attachmentIdOf,
   JiraEntityType,
@@ -109,7 +108,7 @@ export class JiraEntityService extends JiraAccountService {
       .invoke('cloudService', 'jira integration get media', { integration, path }, longestTransfer)
       .catch(() => null)
     if (!file) return null
-    return file.type.startsWith('image/') ? imageToShow(await toDataUrl(file)) : URL.createObjectURL(file)
+    return file.type.startsWith('image/') ? toDataUrl(file) : URL.createObjectURL(file)
   }
 
   // Opening

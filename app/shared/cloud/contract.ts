@@ -2,13 +2,6 @@
 
 export const apiRoot = '/api/v1'
 
-/** Both take the address of a picture on a foreign server as "url". */
-export const picturesPath = `${apiRoot}/pictures`
-/** The backend's answer for a picture in the reader's own network, which only the reader can reach. */
-export const onlyForReader = 421
-/** Followed by the public id of a page that shows it. */
-export const sharedPicturesPath = '/api/sharing/pictures'
-
 /** Answers a ticket with which a browser may begin to connect an account, in place of the access token. */
 export const connectionTicketPath = `${apiRoot}/integrations/ticket`
 

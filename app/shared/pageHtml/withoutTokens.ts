@@ -1,9 +1,11 @@
 import { isHttpAddress } from '../addresses'
-import { picturesPath } from '../cloud/contract'
+import { apiRoot } from '../cloud/contract'
 import { decodePath } from './patterns'
 
 const anyAddress = /https?:\/\/[^\s"'<>()[\]\\]+/gi
 const id = '[\\da-f]{8}(?:-[\\da-f]{4}){3}-[\\da-f]{12}'
+/** Here the backend of earlier versions loaded pictures of other web sites. */
+const picturesPath = `${apiRoot}/pictures`
 /** Where images of our backend are, and attachments and icons of Jira. Its own tokens are no concern of ours elsewhere. */
 const privatePlaces = [
   new RegExp(`/api/v1/${id}/images/[^/]+$`, 'i'),

@@ -2,7 +2,6 @@ import { randomBytes } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { extname, isAbsolute, resolve } from 'node:path'
-import { drawingBytesToShow } from '@/shared/drawings'
 
 const imageTypes: Record<string, string> = {
   '.png': 'image/png',
@@ -45,7 +44,6 @@ export class DiskImages {
     const path = resolve(written)
     const type = imageTypes[extname(path).toLowerCase()]
     if (!type || !isAbsolute(written) || !(await this.mayServe(path))) return null
-    const bytes = await readFile(path)
-    return { type, bytes: type === 'image/svg+xml' ? drawingBytesToShow(bytes) : bytes }
+    return { type, bytes: await readFile(path) }
   }
 }

@@ -1,10 +1,6 @@
-import { isHttpAddress } from '@/shared/addresses'
 import { findCloudPicture } from '@/shared/cloud/cloudPictures'
-import { picturesPath, sharedPicturesPath } from '@/shared/cloud/contract'
 import type { RuntimeConfig } from '@/shared/config'
 import { decodePath } from '@/shared/pageHtml/patterns'
-import { hasHostBridge } from '@/shared/platform'
-import type { User } from '@/shared/records'
 
 type FileConfig = Pick<RuntimeConfig, 'vaultFilesUrl' | 'sep'>
 
@@ -31,26 +27,6 @@ export function pathAtBackend(address: string, baseUrl: string): string | null {
   const cloudPicture = findCloudPicture(address)
   if (cloudPicture) return cloudPicture.path
   return baseUrl && address.startsWith(`${baseUrl}/`) ? address.slice(baseUrl.length) : null
-}
-
-/**
- * Where our backend has an image of another web site. Such a site could send an SVG that freezes the window. On the
- * desktop the host checks the image; elsewhere the backend does, for people with an account and for readers of a
- * published page. Null if the image comes from its site.
- */
-export function outsideImagePath(address: string, baseUrl: string, shareId?: string | null): string | null {
-  if (!baseUrl || !isHttpAddress(address) || pathAtBackend(address, baseUrl) || hasHostBridge()) return null
-  const page = shareId ? `${sharedPicturesPath}/${encodeURIComponent(shareId)}` : picturesPath
-  return `${page}?${new URLSearchParams({ url: address })}`
-}
-
-/**
- * Whether the backend may load images of other sites for this person. Not if the pages are encrypted: it would learn
- * what they show. A browser is an exception, since it loads the application itself from the backend and has to trust it
- * anyway.
- */
-export function mayBackendSee({ isNativeApp }: RuntimeConfig, user: User | null | undefined): boolean {
-  return !isNativeApp || !user?.privateKeys
 }
 
 /**

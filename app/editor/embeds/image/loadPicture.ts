@@ -1,9 +1,6 @@
 import type { AppServices } from '@/services'
 import { toDataUrl } from '@/shared/bytes'
-import { onlyForReader } from '@/shared/cloud/contract'
-import { imageToShow } from '@/shared/drawings'
-import { useUserStore } from '@/store'
-import { mayBackendSee, outsideImagePath, pathAtBackend } from './imageAddresses'
+import { pathAtBackend } from './imageAddresses'
 
 /**
  * Answers what an element can show in place of the address of an image, or nothing if it cannot be had. Some images are
@@ -15,18 +12,15 @@ export function loadPicture(services: AppServices, address: string): string | Pr
   const attachment = entities.jira.loadAddress(address)
   if (attachment) return attachment.then(picture => picture ?? '')
 
-  const { user, credentials } = useUserStore()
-  const isSeen = credentials && mayBackendSee(config, user)
-  const path = pathAtBackend(address, config.baseUrl) ?? (isSeen ? outsideImagePath(address, config.baseUrl) : null)
-  return path ? loadFromBackend(services, path, address) : imageToShow(address)
+  const path = pathAtBackend(address, config.baseUrl)
+  return path ? loadFromBackend(services, path) : address
 }
 
-async function loadFromBackend({ cloudService }: AppServices, path: string, address: string): Promise<string> {
+async function loadFromBackend({ cloudService }: AppServices, path: string): Promise<string> {
   const { status, data: picture } = await cloudService.http.request<Blob>('GET', path, { read: 'blob' })
-  if (status === onlyForReader) return address
   if (status !== 200 || !picture) return ''
   // A drawing could run scripts if it were opened by itself, and "blob:" belongs to the application.
-  return /svg|xml/i.test(picture.type) ? imageToShow(await toDataUrl(picture)) : URL.createObjectURL(picture)
+  return /svg|xml/i.test(picture.type) ? await toDataUrl(picture) : URL.createObjectURL(picture)
 }
 
 /** Frees what `loadPicture` has answered. */

@@ -3,7 +3,6 @@ import { toImageDataUrl } from '@/shared/bytes'
 import type { AppServices } from '@/services'
 import { longestTransfer } from '@/shared/cloud/contract'
 import { DatabaseOperation, ServiceKey } from '@/shared/constants'
-import { imageToShow } from '@/shared/drawings'
 import type { Image } from '@/shared/records'
 import { useDocumentStore, useImageStore, useUserStore, useVaultStore } from '@/store'
 import { addressAsOf, localFileAddress, writtenImageAddress } from './imageAddresses'
@@ -67,7 +66,7 @@ export function useImageSource(props: ShownImage) {
         request,
         longestTransfer,
       )
-      return typeof bytes === 'string' && bytes ? imageToShow(toImageDataUrl(bytes, ext || 'png')) : ''
+      return typeof bytes === 'string' && bytes ? toImageDataUrl(bytes, ext || 'png') : ''
     } catch (error) {
       console.error(`Image ${entity.id} could not be read`, error)
       return ''
