@@ -22,6 +22,7 @@ export function tabDefaults({ id, entityId, type }: TabIdentity, services: AppSe
         date: new Date(),
         panelType: PanelType.MY_DAY,
         panelOpen: usePanelStore().collapsed[PanelType.MY_DAY] === false,
+        showsHours: usePanelStore().showsHours,
         taskData: {},
       }
     case TabType.JIRA_APP:

@@ -17,6 +17,8 @@ export const usePanelStore = defineStore('panel', () => {
   const calendarAllDayExpanded = ref(false)
   /** By section. */
   const collapsed = ref<Record<string, boolean>>({ no_page: false })
+  /** Whether the timeline of My Day shows the hours of its day. */
+  const showsHours = ref(false)
 
   function open(): void {
     services.shortcutsManager.enableNamespace(SHORTCUTS)
@@ -51,6 +53,7 @@ export const usePanelStore = defineStore('panel', () => {
     calendarType,
     calendarAllDayExpanded,
     collapsed,
+    showsHours,
     open,
     close,
     toggle,
