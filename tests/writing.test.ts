@@ -414,10 +414,12 @@ test('the menu of a selection formats it, with the pointer and with keys', async
   await page.waitForSelector('.bubble-menu')
   await press('Tab', 'End', 'ArrowLeft', 'Enter')
   await page.waitForSelector('[placeholder="Paste in or type URL"]:focus')
-  await type('example.org\n')
-  await holds('<p>one <a href="https://example.org">two</a> three</p>')
+  await type('example.org\n!')
+  await holds('<p>one <a href="https://example.org">two</a>! three</p>')
 
   // What cannot be linked leaves the link as it is.
+  await write('<p>one <a href="https://example.org">|two|</a> three</p>')
+  await page.waitForSelector('.bubble-menu')
   await press('Alt+F10', 'End', 'ArrowLeft', 'Enter')
   await page.waitForSelector('[placeholder="Paste in or type URL"]:focus')
   await press('Control+a')
@@ -527,7 +529,7 @@ test('a table has its tools beside it while the caret is in a cell', async () =>
   await shows('.ProseMirror td', ['a!', ''])
 })
 
-test('find steps through the matches, follows edits and leaves the last one selected', async () => {
+test('find steps through the matches, follows edits and leaves the caret behind the last one', async () => {
   await write('<p>|a-b| A<strong>-B</strong></p><p>a-</p><p>b a-b</p>')
   await press('Control+f')
   await shows('.search-bar .count', ['1 / 3'])
@@ -539,7 +541,7 @@ test('find steps through the matches, follows edits and leaves the last one sele
   await click('.search-bar input')
   await press('Enter', 'Escape')
   await type('x')
-  await holds('<p>x A<strong>-B</strong></p><p>a-b</p><p>b a-b</p>')
+  await holds('<p>a-bx A<strong>-B</strong></p><p>a-b</p><p>b a-b</p>')
   await shows('.search-result, .search-bar', [])
 })
 

@@ -5,23 +5,23 @@ import { Decoration, DecorationSet } from '@tiptap/pm/view'
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
     foundWord: {
-      /** Lights up the place to which a search has led, and puts the caret behind it. */
-      showFound: (place: Range) => ReturnType
+      /** Lights up the words to which a search has led, and puts the caret behind the last one. */
+      showFound: (words: readonly Range[]) => ReturnType
     }
   }
 }
 
 const key = new PluginKey<DecorationSet>('foundWord')
 
-/** It is lit until somebody writes or goes elsewhere, and never selected: the next letter would take its place. */
+/** They are lit until somebody writes or goes elsewhere, and never selected: the next letter would take their place. */
 export const FoundWord = Extension.create({
   name: 'foundWord',
 
   addCommands: () => ({
     showFound:
-      place =>
+      words =>
       ({ tr }) =>
-        Boolean(tr.setSelection(Selection.near(tr.doc.resolve(place.to))).setMeta(key, place)),
+        Boolean(tr.setSelection(Selection.near(tr.doc.resolve(words.at(-1)!.to))).setMeta(key, words)),
   }),
 
   addProseMirrorPlugins: () => [
@@ -30,13 +30,14 @@ export const FoundWord = Extension.create({
       state: {
         init: () => DecorationSet.empty,
         apply(transaction, before) {
-          const place = transaction.getMeta(key) as Range | undefined
-          if (!place) return transaction.docChanged || transaction.selectionSet ? DecorationSet.empty : before
-          const { from, to } = place
+          const { doc } = transaction
+          const words = transaction.getMeta(key) as readonly Range[] | undefined
+          if (!words) return transaction.docChanged || transaction.selectionSet ? DecorationSet.empty : before
           const look = { class: 'search-result-selected' }
-          const isBlock = transaction.doc.nodeAt(from)?.isBlock
-          const lit = isBlock ? Decoration.node(from, to, look) : Decoration.inline(from, to, look)
-          return DecorationSet.create(transaction.doc, [lit])
+          const lit = words.map(({ from, to }) => {
+            return doc.nodeAt(from)?.isBlock ? Decoration.node(from, to, look) : Decoration.inline(from, to, look)
+          })
+          return DecorationSet.create(doc, lit)
         },
       },
       props: { decorations: state => key.getState(state) },

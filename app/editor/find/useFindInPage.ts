@@ -40,7 +40,7 @@ export function useFindInPage(controller: ShallowRef<EditorController | null>, p
   function focusSelectedResult(editor: Editor): void {
     const { selected } = searchStateOf(editor.state)
     if (!selected) return controller.value?.utils.focusEditor(controller.value.lastFocusPosition || 'start')
-    editor.commands.setTextSelection(selected)
+    editor.commands.showFound([selected])
     editor.view.focus()
   }
 

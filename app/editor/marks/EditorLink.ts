@@ -1,6 +1,6 @@
 import { InputRule, PasteRule } from '@tiptap/core'
 import type { MarkType } from '@tiptap/pm/model'
-import { Plugin, PluginKey, type Selection, type Transaction } from '@tiptap/pm/state'
+import { Plugin, PluginKey, Selection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { find } from 'linkifyjs'
 import { Link } from '@/shared/pageHtml'
@@ -131,7 +131,7 @@ function pasteLink(type: MarkType, services: EditorContext['services']): Plugin 
         const mark = type.create({ href: link.href })
         if (selection.empty) tr.replaceSelectionWith(schema.text(text, [...selection.$from.marks(), mark]), false)
         else tr.addMark(selection.from, selection.to, mark)
-        dispatch(tr.removeStoredMark(type).scrollIntoView())
+        dispatch(tr.setSelection(Selection.near(tr.selection.$to, -1)).removeStoredMark(type).scrollIntoView())
         return true
       },
     },

@@ -1,13 +1,13 @@
 import { inject, nextTick, watch, type ShallowRef } from 'vue'
 import type { EditorHandle } from '@/editor/EditorHandle'
-import { findTextPosition } from '@/editor/find/findTextPosition'
+import { findWordsInLine } from '@/editor/find/findWordsInLine'
 import { scrollIntoMiddle } from '@/editor/scrollIntoMiddle'
 import { TabInjectionKeys } from '@/shell/tabs/injectionKeys'
 
 const SCROLL_DURATION = 250
 const SHOW_DELAY = 400
 
-/** A page that was found by a word in its text opens at that word. */
+/** A page that was found by words in its text opens at them. */
 export function useSearchMatch(editor: Readonly<ShallowRef<EditorHandle | null>>): void {
   const tabData = inject(TabInjectionKeys.TAB_DATA)!
   const updateTabData = inject(TabInjectionKeys.UPDATE_TAB_DATA)!
@@ -15,11 +15,11 @@ export function useSearchMatch(editor: Readonly<ShallowRef<EditorHandle | null>>
   async function showMatch(terms: readonly string[]): Promise<void> {
     await nextTick()
     const shown = editor.value?.editorInstance
-    const place = shown && terms.map(term => findTextPosition(shown.state.doc, term)).find(Boolean)
-    if (!place) return
+    const words = shown ? findWordsInLine(shown.state.doc, terms) : []
+    if (!shown || !words[0]) return
 
     updateTabData({ found: null })
-    const { node } = shown.view.domAtPos(place.from)
+    const { node } = shown.view.domAtPos(words[0].from)
     const element = node instanceof Element ? node : node.parentElement
     if (!element) return
     scrollIntoMiddle(element, SCROLL_DURATION, () => {})
@@ -27,7 +27,7 @@ export function useSearchMatch(editor: Readonly<ShallowRef<EditorHandle | null>>
     setTimeout(() => {
       // The person has begun to write, and must not be led elsewhere.
       if (shown.isDestroyed || shown.state.doc !== doc || !shown.state.selection.eq(selection)) return
-      shown.commands.showFound(place)
+      shown.commands.showFound(words)
     }, SHOW_DELAY)
   }
 
