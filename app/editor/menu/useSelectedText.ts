@@ -1,5 +1,5 @@
 import type { EditorEvents } from '@tiptap/core'
-import { TextSelection } from '@tiptap/pm/state'
+import { AllSelection, TextSelection } from '@tiptap/pm/state'
 import { shallowRef, watch, type ShallowRef } from 'vue'
 import { useServices } from '@/services'
 import type { EditorController } from '../EditorController'
@@ -24,7 +24,7 @@ export function useSelectedText(controller: () => EditorController, menu: Readon
     if (editor.isDestroyed) return
     const { view } = editor
     const { selection } = view.state
-    const isText = selection instanceof TextSelection && !selection.empty
+    const isText = !selection.empty && (selection instanceof TextSelection || selection instanceof AllSelection)
     const isMenuInUse = Boolean(menu.value && (hasSubmenu() || menu.value.contains(document.activeElement)))
     const isShown = isText && (view.hasFocus() || isMenuInUse) && controller().shouldShowBubbleMenu()
     selected.value = isShown ? anchorAt(view, selection.from, selection.to) : null
