@@ -158,7 +158,17 @@ test.each([
     on: `<ul>${item('[ ] a', '[ ] |', '[ ] c')}</ul><p></p>`,
     gives: `<ul>${item('[ ] a')}</ul><hr><p>b</p><ul>${item('[ ] c')}</ul><p></p>`,
   },
-  { keys: ['"1986. a"'], on: '<p>|</p>', gives: '<p>1986. a</p>' },
+  { keys: ['"12. May"'], on: '<p>|</p>', gives: '<p>12. May</p>' },
+  {
+    keys: ['"2. c"'],
+    on: `<ol>${item('<p>a</p>')}</ol><p>b</p><p>|</p>`,
+    gives: `<ol>${item('<p>a</p>')}</ol><p>b</p><ol start="2">${item('<p>c</p>')}</ol><p></p>`,
+  },
+  {
+    keys: ['"1. a"'],
+    on: '<table><tbody><tr><td><p>|</p></td></tr></tbody></table><p></p>',
+    gives: '<table><tbody><tr><td><p>1. a</p></td></tr></tbody></table><p></p>',
+  },
   { keys: ['"[x]"', 'Backspace'], on: '<p>|</p>', gives: '<p>[x]</p>' },
   { keys: ['"[ ]"'], on: '<p>a |</p>', gives: '<p>a [ ]</p>' },
   {

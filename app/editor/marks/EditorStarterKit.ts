@@ -1,4 +1,6 @@
 import type { Mark, Node } from '@tiptap/core'
+import type { Node as PageNode } from '@tiptap/pm/model'
+import { isInTable } from '@tiptap/pm/tables'
 import { StarterKit } from '@tiptap/starter-kit'
 import { withTextSide } from '../blocks/withTextSide'
 import { insertBlocks } from '../embeds/insertBlocks'
@@ -12,7 +14,7 @@ export const EditorStarterKit = StarterKit.extend({
   addExtensions() {
     return this.parent!().map(extension => {
       if (extension.name === 'underline') return withoutShiftedKey(extension as Mark)
-      if (extension.name === 'orderedList') return withTextSide(withoutYears(extension as Node))
+      if (extension.name === 'orderedList') return withTextSide(withoutDates(extension as Node))
       if (extension.name === 'bulletList' || extension.name === 'blockquote') return withTextSide(extension as Node)
       if (extension.name === 'horizontalRule') return betweenItems(extension as Node)
       const own = signs[extension.name]
@@ -21,15 +23,35 @@ export const EditorStarterKit = StarterKit.extend({
   },
 })
 
-/** "1986. " begins no list: a sentence ended with that year. */
-function withoutYears(orderedList: Node): Node {
+/**
+ * "1986. " and "15. May" begin no list, nor does any figure in a cell. Only 1 does, and what counts on from the last
+ * list above.
+ */
+function withoutDates(orderedList: Node): Node {
   return orderedList.extend({
     addInputRules() {
       const rules = this.parent?.() ?? []
-      for (const rule of rules) rule.find = /^(\d{1,3})\.\s$/
+      for (const rule of rules) {
+        const { handler } = rule
+        rule.handler = props => {
+          const { state, range, match } = props
+          const isCounted = [1, nextNumber(state.doc, range.from)].includes(Number(match[1]))
+          return isCounted && !isInTable(state) ? handler(props) : null
+        }
+      }
       return rules
     },
   })
+}
+
+function nextNumber(doc: PageNode, position: number): number {
+  let next = 1
+  doc.nodesBetween(0, position, ({ type, attrs, childCount, isTextblock }) => {
+    const isNumbered = type.name === 'orderedList'
+    if (isNumbered) next = Number(attrs.start) + childCount
+    return !isNumbered && !isTextblock
+  })
+  return next
 }
 
 /** "---" in a list goes between two items, as other blocks do. The engine alone leaves an empty item on each side. */
