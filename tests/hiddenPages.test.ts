@@ -95,13 +95,15 @@ test('a page comes back as it was left, and as others have changed it since', as
 })
 
 test('the last three pages stay in memory, unless they are deleted or their vault is left', async () => {
-  for (const title of ['Baltic', 'Crete', 'Delos', 'Elba', 'Long']) await visit(title)
-  await expectInMemory('Crete', 'Delos', 'Elba', 'Long')
+  for (const title of ['Baltic', 'Crete', 'Delos', 'Elba', 'Andes']) await visit(title)
+  // The browser itself holds the text in which somebody wrote last.
+  await page.evaluate(() => window.texts.delete('Long'))
+  await expectInMemory('Andes', 'Crete', 'Delos', 'Elba')
   await page.evaluate(async () => {
     const { page } = window.services.entities
     await page.deletePage(page.list().find(({ title }) => title === 'Delos')!.id)
   })
-  await expectInMemory('Crete', 'Elba', 'Long')
+  await expectInMemory('Andes', 'Crete', 'Elba')
   await page.evaluate(() => window.services.entities.vault.createNewVault('Another'))
   await expectInMemory()
 })

@@ -13,7 +13,9 @@ let application: Application
 let page: Page
 
 beforeAll(async () => {
-  application = await startApplication({ files: { 'Plan.md': '', 'Other.md': 'other' } })
+  application = await startApplication({
+    files: { 'Plan.md': '', 'Other.md': 'other', 'Third.md': '', 'Fourth.md': '' },
+  })
   page = application.page
   await openFirstVault(page)
   await exposeServices(page)
@@ -52,6 +54,7 @@ test('a page that is replaced by one letter and left comes back with undo, besid
   await page.waitForFunction(() =>
     window.services.entities.page.list().some(({ content }) => content?.includes('from elsewhere')),
   )
+  for (const title of ['Third', 'Fourth']) await openPage(page, title)
   await openPage(page, 'Plan')
   await holds('xfrom elsewhere')
   await page.locator('.ProseMirror').click()
@@ -141,7 +144,7 @@ test.each([
   await eventually(async () => expect((await versionsOf(title)).join()).toContain('Harbour'))
 })
 
-test('a day that was left comes back with undo, and so does a page that is shown in another group', async () => {
+test('a day that was left comes back with undo', async () => {
   await page.locator('nav ::-p-text(My Day)').click()
   await page.locator('.ProseMirror').click()
   await page.keyboard.type('today')
@@ -152,23 +155,6 @@ test('a day that was left comes back with undo, and so does a page that is shown
   await page.locator('.ProseMirror').click()
   await press('Control+z')
   await holds('')
-
-  await openPage(page, 'Other')
-  await page.locator('.ProseMirror').click()
-  await press('Control+End')
-  await page.keyboard.type(' words')
-  await page.evaluate(async () => {
-    const { tabs } = window.services
-    await tabs.splitRight(tabs.createNewTabObject(tabs.activeTab()!.entityId, 'document'))
-  })
-  await page.locator('.tab-group.active .ProseMirror').click()
-  await press('Control+z')
-  await eventually(async () =>
-    expect(await page.$$eval('.ProseMirror', all => all.map(({ textContent }) => textContent))).toEqual([
-      'other',
-      'other',
-    ]),
-  )
 })
 
 test('what was typed last stays when its tab is closed, also where another group shows the page', async () => {

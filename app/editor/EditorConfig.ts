@@ -5,10 +5,6 @@ import type { StarterKitOptions } from '@tiptap/starter-kit'
 import { blocksWithId } from '@/shared/pageHtml'
 import type { UniqueIdOptions } from './ids/UniqueId'
 
-interface PageOptions {
-  documentId: string | null
-}
-
 /** The settings of one editor. Each extension reads the entry of its name. */
 export interface EditorConfig {
   editable: boolean
@@ -18,9 +14,6 @@ export interface EditorConfig {
   codeblock?: Partial<CodeBlockOptions>
   uniqueId?: Partial<UniqueIdOptions>
   starterKit?: Partial<StarterKitOptions>
-  image?: PageOptions
-  autocomplete?: PageOptions
-  keyboardUtils?: PageOptions
 }
 
 /** A component that shows an editor can replace single entries by its own. */

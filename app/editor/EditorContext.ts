@@ -9,7 +9,7 @@ import type { WhileShown } from './WhileShown'
 /** The events that an editor emits through its component. */
 export interface EditorEvents {
   /**
-   * The text was changed. `documentId` names its page, since the editor may show another one by now. `isInUse` tells
+   * The text was changed. `documentId` names its page, since the component may show another one by now. `isInUse` tells
    * whether the caret was here; it is passed along because the editor may be gone when the event is handled.
    */
   'update:html': [html: PageHtml, documentId: string | null, isInUse: boolean]
@@ -23,8 +23,7 @@ export interface EditorContext {
   readonly editorId: string
   /** Set by the controller, like `utils`. */
   type?: EditorType
-  /** Changes when the editor shows another page. */
-  documentId: string | null
+  readonly documentId: string | null
   groupId: string | null
   /** Null for an editor outside of tabs. */
   readonly tabId: string | null

@@ -1,5 +1,4 @@
-import type { Schema } from '@tiptap/pm/model'
-import type { EditorState } from '@tiptap/pm/state'
+import { EditorState } from '@tiptap/pm/state'
 import type { Editor } from '@tiptap/vue-3'
 import { debounce } from 'lodash-es'
 import { DatabaseOperation, EditorType } from '@/shared/constants'
@@ -16,9 +15,7 @@ import { editorExtensionRegistry } from './editorExtensionRegistry'
 import { EditorFocus } from './EditorFocus'
 import { EditorUtils } from './EditorUtils'
 import { comesFromElsewhere } from './history/OthersWords'
-import { createPageState } from './history/packHistory'
 import { keepUndone } from './history/ReplacedText'
-import { usePageHistories } from './history/usePageHistories'
 import { PageEditor } from './PageEditor'
 
 /** Milliseconds. What is typed is reported after a pause of QUIET, and every LONGEST_WAIT if there is no pause. */
@@ -28,11 +25,9 @@ const LONGEST_WAIT = 1250
 const LATEST_REPORT = 50
 /** Pixels that are kept free between the caret and the lower edge of the scrolled area. */
 const ROOM_BELOW = 96
-/** Asks all editors that show a page to store its undo history, so that another editor can start with it. */
-const KEEP_HISTORY = 'editor:keep-history'
 
 /**
- * One editor of one page at a time. It is made of the registered extensions (`registerExtensions.ts`), reports what is
+ * The editor of one page. It is made of the registered extensions (`registerExtensions.ts`), reports what is
  * typed, and takes in what changed elsewhere.
  *
  * How a key reaches the file: the engine, or a shortcut of an extension, changes the document, and `onUpdate` hears of
@@ -55,15 +50,9 @@ export class EditorController {
    * are joined on its basis.
    */
   private baseHtml: PageHtml
-  private readonly histories = usePageHistories()
   private hasUnreportedChanges = false
   private readonly report = debounce(() => this.reportSoon(), QUIET, { maxWait: LONGEST_WAIT })
   private nextReport = 0
-  /**
-   * When the page was last written in, by the clock of `Date.now`. Of several editors of a page, the latest has the
-   * undo history that counts.
-   */
-  private writtenAt = 0
 
   constructor(
     html: PageHtml,
@@ -73,7 +62,8 @@ export class EditorController {
     context.type = type
     context.config = { ...defaultEditorConfig(), ...context.config }
     this.baseHtml = html
-    this.editor = this.createEditor(html)
+    this.editor = this.createEditor()
+    this.show(html)
     this.editor.storage.groupId = { value: context.groupId }
     this.utils = new EditorUtils(this.editor, context)
     context.utils = this.utils
@@ -83,7 +73,7 @@ export class EditorController {
     this.focus.restoreCaret(behindWord(this.editor.state.doc, context.autofocusPosition ?? 0))
   }
 
-  private createEditor(html: PageHtml): PageEditor {
+  private createEditor(): PageEditor {
     const { context } = this
     const editor = new PageEditor({
       element: null,
@@ -111,7 +101,6 @@ export class EditorController {
     // at each new line. They never change, so they are collected once.
     const { extensionManager } = editor
     Object.defineProperty(extensionManager, 'attributes', { value: extensionManager.attributes })
-    editor.view.updateState(this.openPage(context.documentId, html, editor.schema))
     return editor
   }
 
@@ -121,26 +110,8 @@ export class EditorController {
       .flatMap(descriptor => descriptor.createInstance(this.context))
   }
 
-  // Undo history
-
-  /**
-   * The page with its undo history. Another editor, in a second group of tabs, may show it too and have changes that
-   * are not stored yet, so it is asked for them first.
-   */
-  private openPage(documentId: string | null, html: PageHtml, schema: Schema): EditorState {
-    this.context.services.events.emit(KEEP_HISTORY, documentId)
-    this.writtenAt = this.histories.writtenAt(documentId)
-    return this.histories.open(documentId, html, schema)
-  }
-
-  private keepHistory(): void {
-    const { documentId } = this.context
-    this.flush()
-    if (documentId) this.histories.keep(documentId, this.editor.state, this.baseHtml, this.writtenAt)
-  }
-
   private leavePage(): void {
-    this.keepHistory()
+    this.flush()
     const { state } = this.editor
     const { documentId, services } = this.context
     if (documentId) services.workers.database.emit(DatabaseOperation.LEAVE_PAGE, { id: documentId })
@@ -158,7 +129,6 @@ export class EditorController {
 
   private onUpdate(): void {
     this.hasUnreportedChanges = true
-    this.writtenAt = Date.now()
     this.report()
   }
 
@@ -204,28 +174,14 @@ export class EditorController {
   /** Replaces the text and forgets the undo history. */
   resetEditorContent(html: PageHtml, emitUpdate = false): void {
     this.flush()
-    const { documentId } = this.context
-    if (documentId) this.histories.forget(documentId)
-    this.show(createPageState(parsePage(html, this.editor.schema)), html)
+    this.show(html)
     if (emitUpdate) this.onUpdate()
   }
 
-  private show(state: EditorState, html: PageHtml): void {
-    const { view } = this.editor
+  private show(html: PageHtml): void {
+    const { schema, view } = this.editor
     this.baseHtml = html
-    view.updateState(state.reconfigure({ plugins: view.state.plugins }))
-  }
-
-  /** Shows another page in the same editor, after what was typed in the former one has been reported. */
-  turnTo(documentId: string | null, html: PageHtml): void {
-    const { config, whileShown } = this.context
-    this.leavePage()
-    whileShown.pause()
-    const state = this.openPage(documentId, html, this.editor.schema)
-    this.context.documentId = documentId
-    for (const name of ['image', 'autocomplete', 'keyboardUtils'] as const) config[name] = { documentId }
-    this.show(state, html)
-    whileShown.resume()
+    view.updateState(EditorState.create({ doc: parsePage(html, schema), plugins: view.state.plugins }))
   }
 
   private deleteBlock(id: string): void {
@@ -270,7 +226,6 @@ export class EditorController {
       events.on(FLUSH_EDITORS, pageId => {
         if (pageId === undefined || pageId === context.documentId) this.flush()
       }),
-      events.on(KEEP_HISTORY, pageId => void (pageId === context.documentId && this.keepHistory())),
       events.on('heading:click', ({ id }) => void (utils.isInActiveTab && utils.focusHeading(id))),
       events.on('editor:delete-entity', id => this.deleteBlock(id)),
       events.on('editor:add-entity-start', content => this.editor.commands.insertContentAt(0, content)),
@@ -307,27 +262,16 @@ export class EditorController {
     editor.isHidden = true
   }
 
-  /** Whether the page is still as it was when it was hidden. */
-  isPresent(html: PageHtml): boolean {
-    return html === this.baseHtml && !this.hasUnreportedChanges
-  }
-
-  /** Where the caret is in a text that others have changed while the page was hidden. */
-  caretIn(html: PageHtml): number {
-    const { state } = this.editor
-    const transaction = state.tr
-    changeDocumentTo(transaction, parsePage(html, state.schema))
-    return transaction.mapping.map(this.lastFocusPosition, -1)
-  }
-
-  comeBack(surroundings: EditorSurroundings): void {
+  /** Shows the page again, with what others have changed in it meanwhile. */
+  comeBack(surroundings: EditorSurroundings, html: PageHtml): void {
     const { context, editor } = this
     Object.assign(context, surroundings)
     editor.storage.groupId.value = context.groupId
     editor.isHidden = false
     context.mount(editor)
     context.whileShown.resume()
-    this.focus.restoreCaret(context.autofocusPosition ?? 0)
+    this.updateContent(html)
+    this.focus.restoreCaret(this.lastFocusPosition)
   }
 
   destroy(): void {

@@ -2,23 +2,14 @@ import { starterKitSchema } from '@/shared/pageHtml'
 import type { EditorConfig } from './EditorConfig'
 
 /** Settings for editors of whole pages. */
-export function createPageConfig(page: {
-  editable: boolean
-  placeholder: string
-  documentId: string | null
-}): EditorConfig {
-  const { editable, placeholder, documentId } = page
+export function createPageConfig(page: Pick<EditorConfig, 'editable' | 'placeholder'>): EditorConfig {
   return {
-    editable,
-    placeholder,
+    ...page,
     starterKit: {
       ...starterKitSchema,
       // `app/editor/lists` has its own keys for lists.
       listKeymap: false,
       dropcursor: { color: '#677589', width: 2, class: 'drop-cursor' },
     },
-    image: { documentId },
-    autocomplete: { documentId },
-    keyboardUtils: { documentId },
   }
 }

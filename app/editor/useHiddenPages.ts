@@ -1,12 +1,11 @@
 import { defineStore } from 'pinia'
 import { shallowReactive, watch } from 'vue'
-import type { PageHtml } from '@/shared/records'
 import { useDocumentStore } from '@/store'
 import type { EditorController } from './EditorController'
 
 const MOST = 3
 
-/** The editors of the pages that were left last. They stay drawn, so that these pages are back at once. */
+/** The editors of the pages that were left last. They stay drawn, so that these pages are back at once, with undo. */
 export const useHiddenPages = defineStore('hiddenPages', () => {
   /** By page id, in the order in which the pages were left. */
   const editors = shallowReactive(new Map<string, EditorController>())
@@ -35,18 +34,14 @@ export const useHiddenPages = defineStore('hiddenPages', () => {
     // Another tab shows the page too.
     if (services.events.isHeard(`editor:${documentId}:update-task`)) return editor.destroy()
     editors.set(documentId, editor)
-    if (editors.size > MOST) drop(editors.keys().next().value!)
+    // Not at once: the oldest may be the page that comes next.
+    requestIdleCallback(() => void (editors.size > MOST && drop(editors.keys().next().value!)))
   }
 
-  /** The hidden editor of the page, unless the page has changed since. */
-  function take(pageId: string | null, html: PageHtml): EditorController | undefined {
+  function take(pageId: string | null): EditorController | undefined {
     const editor = editors.get(pageId ?? '')
-    if (!editor) return undefined
-    editors.delete(pageId!)
-    if (editor.isPresent(html)) return editor
-    editor.context.onPositionChange?.(editor.caretIn(html))
-    editor.destroy()
-    return undefined
+    editors.delete(pageId ?? '')
+    return editor
   }
 
   return { hide, take }

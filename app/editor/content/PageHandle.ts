@@ -8,7 +8,7 @@ import { parsePage } from './parsePage'
 
 /**
  * The page in which something slow was begun, such as the upload of an image. When that is done, `change` writes the
- * result into this page: through the editor if it still shows it, otherwise through the store.
+ * result into this page: through its editor if that is still shown, otherwise through the store.
  */
 export class PageHandle {
   private readonly id: string | null
@@ -17,14 +17,14 @@ export class PageHandle {
 
   constructor(
     private readonly editor: Editor,
-    private readonly context: Pick<EditorContext, 'documentId'>,
+    { documentId }: Pick<EditorContext, 'documentId'>,
   ) {
-    this.id = context.documentId
+    this.id = documentId
     this.schema = editor.schema
   }
 
   get isShown(): boolean {
-    return !this.editor.isDestroyed && this.context.documentId === this.id
+    return !this.editor.isDestroyed
   }
 
   get isThere(): boolean {

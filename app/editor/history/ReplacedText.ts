@@ -1,12 +1,12 @@
 import { Extension } from '@tiptap/core'
-import { closeHistory, isHistoryTransaction, redoDepth } from '@tiptap/pm/history'
+import { closeHistory, history, isHistoryTransaction, redoDepth, redoNoScroll } from '@tiptap/pm/history'
 import { Fragment, type Node } from '@tiptap/pm/model'
 import type { EditorState, Selection, Transaction } from '@tiptap/pm/state'
 import { difference } from 'lodash-es'
 import { writePageHtml } from '@/shared/pageHtml'
 import { readAttributes } from '@/shared/pageHtml/plainWords'
 import type { EditorContext } from '../EditorContext'
-import { redoAll } from './packHistory'
+import { createOthersWords } from './OthersWords'
 
 /**
  * In letters, as all sizes here. What formulas, pictures, links and the like say in their attributes counts as text. A
@@ -23,6 +23,13 @@ function keep({ documentId, services }: PageContext, page: Node, lost: string[] 
   services.entities.version
     .keepReplaced(documentId, writePageHtml(page), lost)
     .catch((error: unknown) => console.error(`The replaced text of page ${documentId} is not kept`, error))
+}
+
+/** The page after everything that was undone has been redone. */
+function redoAll(state: EditorState): Node {
+  let last = state.reconfigure({ plugins: [history(), createOthersWords()] })
+  while (redoNoScroll(last, transaction => (last = last.apply(transaction))));
+  return last.doc
 }
 
 /**

@@ -1,20 +1,17 @@
 import { parseHTML } from 'linkedom'
-import { closeHistory, redo, undo } from '@tiptap/pm/history'
-import { Selection, type Command, type EditorState } from '@tiptap/pm/state'
+import { closeHistory, history, redo, undo } from '@tiptap/pm/history'
+import { type Command, EditorState, Selection } from '@tiptap/pm/state'
 import { expect, test } from 'vitest'
 import { pageSchema, readPageHtml, writePageHtml } from '@/shared/pageHtml'
 import { changeDocumentTo } from '../content/changeDocumentTo'
-import { comesFromElsewhere } from './OthersWords'
-import { createPageState, packHistory, unpackHistory } from './packHistory'
-
-const ROOM = 1_000_000
+import { comesFromElsewhere, createOthersWords } from './OthersWords'
 
 /** A page in which a person writes while others change it. */
 class Page {
   private state: EditorState
 
   constructor(html: string) {
-    this.state = createPageState(this.read(html))
+    this.state = EditorState.create({ doc: this.read(html), plugins: [history(), createOthersWords()] })
   }
 
   get html(): string {
@@ -46,66 +43,35 @@ class Page {
   do(command: Command): boolean {
     return command(this.state, transaction => (this.state = this.state.apply(transaction)))
   }
-
-  /** Closes the editor and opens the page in another one. */
-  leave(): void {
-    const packed = packHistory(this.state, ROOM)
-    if (packed) this.state = unpackHistory(JSON.parse(JSON.stringify(packed)) as typeof packed, pageSchema())
-  }
 }
-
-test('what was done before a page was left can be undone and redone when it is shown again', () => {
-  const page = new Page('<p>one</p><p>two</p>')
-  page.write(' three')
-  page.replaceAll('<p>a</p>')
-  page.write('b')
-  page.do(undo)
-  page.leave()
-  expect(page.html).toBe('<p>a</p>')
-  page.do(undo)
-  page.leave()
-  expect(page.html).toBe('<p>one</p><p>two three</p>')
-  page.do(redo)
-  page.do(redo)
-  expect(page.html).toBe('<p>ab</p>')
-  for (let count = 0; count < 3; count++) page.do(undo)
-  expect(page.html).toBe('<p>one</p><p>two</p>')
-  expect(page.do(undo)).toBe(false)
-})
 
 test.each([
   { name: 'beside the text', others: '<p>new</p><p>one mine</p>', after: '<p>new</p><p>one</p>' },
   { name: 'within the text', others: '<p>one mi theirs ne</p>', after: '<p>one theirs</p>' },
   { name: 'a letter of a word', others: '<p>one mint</p>', after: '<p>one mint</p>' },
 ])('undo leaves alone what others wrote $name', ({ others, after }) => {
-  for (const isLeft of [false, true]) {
-    const page = new Page('<p>one</p>')
-    page.write(' mine')
-    page.others(others)
-    if (isLeft) page.leave()
-    page.do(undo)
-    expect(page.html).toBe(after)
-    page.do(redo)
-    expect(page.html).toBe(others)
-  }
+  const page = new Page('<p>one</p>')
+  page.write(' mine')
+  page.others(others)
+  page.do(undo)
+  expect(page.html).toBe(after)
+  page.do(redo)
+  expect(page.html).toBe(others)
 })
 
 test('what others wrote is replaced, moved and redone like any other text', () => {
-  for (const isLeft of [false, true]) {
-    const page = new Page('<p>one</p>')
-    const step = (command: Command) => {
-      if (isLeft) page.leave()
-      page.do(command)
-      return page.html
-    }
-    page.others('<p>one</p><p>theirs</p>')
-    page.replaceAll('<p>x</p>')
-    page.replaceAll('<p>x</p><p>theirs</p>')
-    expect(step(undo)).toBe('<p>x</p>')
-    expect(step(undo)).toBe('<p>one</p><p>theirs</p>')
-    expect(step(redo)).toBe('<p>x</p>')
-    expect(step(redo)).toBe('<p>x</p><p>theirs</p>')
+  const page = new Page('<p>one</p>')
+  const step = (command: Command) => {
+    page.do(command)
+    return page.html
   }
+  page.others('<p>one</p><p>theirs</p>')
+  page.replaceAll('<p>x</p>')
+  page.replaceAll('<p>x</p><p>theirs</p>')
+  expect(step(undo)).toBe('<p>x</p>')
+  expect(step(undo)).toBe('<p>one</p><p>theirs</p>')
+  expect(step(redo)).toBe('<p>x</p>')
+  expect(step(redo)).toBe('<p>x</p><p>theirs</p>')
 })
 
 test('no word of others is lost, whatever is undone and redone', () => {
@@ -116,7 +82,7 @@ test('no word of others is lost, whatever is undone and redone', () => {
     const theirs: string[] = []
     const log: string[] = []
     for (let step = 0; step < 12; step++) {
-      const kind = random(6)
+      const kind = random(5)
       if (kind === 0) page.replaceAll(page.html + `<p>m${step} m${step}</p><ul><li><p>n${step}</p></li></ul>`)
       if (kind === 1) page.write(` w${step} w${step}`)
       if (kind === 2) {
@@ -129,7 +95,6 @@ test('no word of others is lost, whatever is undone and redone', () => {
       }
       if (kind === 3) page.do(undo)
       if (kind === 4) page.do(redo)
-      if (kind === 5) page.leave()
       log.push(`${kind} ${page.html}`)
       for (const word of theirs) expect(page.html, log.join('\n')).toContain(word)
     }

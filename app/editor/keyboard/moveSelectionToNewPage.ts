@@ -20,7 +20,7 @@ export function moveSelectionToNewPage(editor: Editor, context: EditorContext, {
   const content = kept ? page.content.replace(kept, () => crypto.randomUUID()) : page.content
   const takesWholeHeading = $from.parent.type.name === 'heading' && $from.parentOffset === 0
   const { entities } = context.services
-  const original = entities.page.byId(context.config.keyboardUtils?.documentId ?? '')
+  const original = entities.page.byId(context.documentId ?? '')
   const id = makePage(context, { ...page, content, projectId: original?.projectId ?? null })
   const link = { type: 'inlineDocumentLink', attrs: { id, title: page.title } }
   editor

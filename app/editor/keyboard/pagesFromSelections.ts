@@ -6,7 +6,6 @@ import { plainWords } from '@/shared/pageHtml/plainWords'
 import type { Document, PageHtml } from '@/shared/records'
 import { useDocumentStore } from '@/store'
 import type { EditorContext } from '../EditorContext'
-import { usePageHistories } from '../history/usePageHistories'
 
 type PageFields = Pick<Document, 'title' | 'content' | 'projectId'>
 
@@ -63,8 +62,8 @@ export function createPagesFromSelections(context: EditorContext) {
     if (!isUnchanged(pageId)) return
     await tabs.closeTabsByEntityId(pageId)
     await nextTick()
-    // Somebody may have written there until its tab was closed, or have undone something that is no version yet.
-    if (!isUnchanged(pageId) || usePageHistories().hasUndone(pageId)) return
+    // Somebody may have written there until its tab was closed.
+    if (!isUnchanged(pageId)) return
     await entities.page.deletePage(pageId)
   }
 

@@ -7,8 +7,7 @@ import { followChanges } from '../followChanges'
 import { insertBlocks } from '../embeds/insertBlocks'
 
 /** Replaces the selection by a block of code with its markdown. */
-export async function convertToCodeBlock(editor: Editor, context: EditorContext): Promise<void> {
-  const { documentId, services } = context
+export async function convertToCodeBlock(editor: Editor, { services }: EditorContext): Promise<void> {
   const { doc, selection } = editor.state
   const conversion = services.serviceRegistry.invoke('utils', UtilsOperation.PARSE_HTML_TO_MD, {
     vaultId: useVaultStore().activeVaultId ?? '',
@@ -18,7 +17,7 @@ export async function convertToCodeBlock(editor: Editor, context: EditorContext)
   try {
     const [reply, mapping] = await followChanges(editor, conversion)
     const text = reply?.[0]?.trimEnd()
-    if (!text || editor.isDestroyed || context.documentId !== documentId) return
+    if (!text || editor.isDestroyed) return
 
     const to = mapping.map(selection.to, -1)
     const from = Math.min(mapping.map(selection.from), to)

@@ -89,8 +89,8 @@ async function store(
 }
 
 /** Stores an image as belonging to the page that is open now. */
-export function saveImage({ config }: EditorContext, file: File, id: string): Promise<void> {
-  const entityId = config.image?.documentId ?? ''
+export function saveImage({ documentId }: EditorContext, file: File, id: string): Promise<void> {
+  const entityId = documentId ?? ''
   const folderId = useDocumentStore().byId(entityId)?.projectId
   const name = file.name || 'unknown'
   return useImageStore().update({
