@@ -14,7 +14,7 @@ import type { EditorContext, EditorSurroundings } from './EditorContext'
 import { editorExtensionRegistry } from './editorExtensionRegistry'
 import { EditorFocus } from './EditorFocus'
 import { EditorUtils } from './EditorUtils'
-import { comesFromElsewhere } from './history/OthersWords'
+import { comesFromElsewhere } from './history/OthersLines'
 import { keepUndone } from './history/ReplacedText'
 import { PageEditor } from './PageEditor'
 

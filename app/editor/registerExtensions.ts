@@ -24,7 +24,7 @@ import { SelectedEmbeds } from './embeds/SelectedEmbeds'
 import { createYoutube } from './embeds/video/createYoutube'
 import { FoundWord } from './find/FoundWord'
 import { Search } from './find/Search'
-import { OthersWords } from './history/OthersWords'
+import { OthersLines } from './history/OthersLines'
 import { OwnStep } from './history/OwnStep'
 import { createReplacedText } from './history/ReplacedText'
 import { UniqueId } from './ids/UniqueId'
@@ -111,7 +111,7 @@ basic(() => OwnStep)
 full(createPagesFromSelections)
 basic(createKeyUpHandler)
 basic(({ config }) => [EditorStarterKit.configure(config.starterKit), TypedSigns])
-basic(() => [page.Paragraph, OthersWords])
+basic(() => [page.Paragraph, OthersLines])
 basic(({ services }) => (services.utils.isMobile ? TaskBackspaceHandler : []))
 basic(({ type }) => EditorListItem.configure({ withTasks: type === EditorType.FULL }))
 basic(() => [EditedList, JoinedLists])

@@ -6,7 +6,6 @@ import { difference } from 'lodash-es'
 import { writePageHtml } from '@/shared/pageHtml'
 import { readAttributes } from '@/shared/pageHtml/plainWords'
 import type { EditorContext } from '../EditorContext'
-import { createOthersWords } from './OthersWords'
 
 /**
  * In letters, as all sizes here. What formulas, pictures, links and the like say in their attributes counts as text. A
@@ -27,7 +26,7 @@ function keep({ documentId, services }: PageContext, page: Node, lost: string[] 
 
 /** The page after everything that was undone has been redone. */
 function redoAll(state: EditorState): Node {
-  let last = state.reconfigure({ plugins: [history(), createOthersWords()] })
+  let last = state.reconfigure({ plugins: [history()] })
   while (redoNoScroll(last, transaction => (last = last.apply(transaction))));
   return last.doc
 }
