@@ -48,10 +48,12 @@ test.each([
     onTestFailed(() => console.log(log.join('\n')))
     let written: string[] = []
     let words = 0
-    const newWord = () => {
-      const word = `word${words++}x`
-      written.push(word)
-      return word
+    /** A few words that are replaced or undone are no version, so they are not looked for in the end. */
+    const newWord = () => `word${words++}x`
+    const newWords = () => {
+      const stretch = Array.from({ length: 40 }, newWord)
+      written.push(...stretch)
+      return stretch.join(' ')
     }
     /** What each step did, and which words and pages went or came back with it. */
     const note = (text: string) => void log.push(`${log.pop()} ${text}`)
@@ -112,7 +114,7 @@ test.each([
     /** The first words by keys, which take their time, and the many that make a text long at once. */
     const writeWords = async () => {
       await page.keyboard.type(`${newWord()} ${newWord()} `)
-      await page.keyboard.sendCharacter(Array.from({ length: 38 }, newWord).join(' '))
+      await page.keyboard.sendCharacter(newWords())
     }
 
     const embeds: ((word: string) => string)[] = [
@@ -134,7 +136,7 @@ test.each([
       },
       async paste() {
         await enter()
-        const text = `${Array.from({ length: 40 }, newWord).join(' ')}\n`
+        const text = `${newWords()}\n`
         await page.evaluate(text => document.execCommand('insertText', false, text), text)
       },
       async embed() {

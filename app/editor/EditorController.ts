@@ -15,7 +15,6 @@ import { editorExtensionRegistry } from './editorExtensionRegistry'
 import { EditorFocus } from './EditorFocus'
 import { EditorUtils } from './EditorUtils'
 import { comesFromElsewhere } from './history/OthersLines'
-import { keepUndone } from './history/ReplacedText'
 import { PageEditor } from './PageEditor'
 
 /** Milliseconds. What is typed is reported after a pause of QUIET, and every LONGEST_WAIT if there is no pause. */
@@ -108,15 +107,6 @@ export class EditorController {
     return editorExtensionRegistry
       .filter(({ type }) => type === EditorType.BASIC || type === this.type)
       .flatMap(descriptor => descriptor.createInstance(this.context))
-  }
-
-  private leavePage(): void {
-    this.flush()
-    const { state } = this.editor
-    const { documentId, services } = this.context
-    if (documentId) services.workers.database.emit(DatabaseOperation.LEAVE_PAGE, { id: documentId })
-    // Waits, so that the page that is opened next is shown first.
-    requestIdleCallback(() => keepUndone({ documentId, services }, state))
   }
 
   // What is typed
@@ -251,7 +241,9 @@ export class EditorController {
     const { editor, context } = this
     // The engine may not notice that its element loses the focus.
     if (this.focus.isInUse) this.focus.onBlur()
-    this.leavePage()
+    this.flush()
+    const { documentId, services } = context
+    if (documentId) services.workers.database.emit(DatabaseOperation.LEAVE_PAGE, { id: documentId })
     this.report.cancel()
     cancelIdleCallback(this.nextReport)
     context.whileShown.pause()

@@ -223,16 +223,13 @@ describe('versions of a page', () => {
     expect(await versions()).toEqual(['0', '2'])
   })
 
-  const keep = (title: string, content: string, lost: string[] = []) =>
-    window.ask('database keep version', { payload: { vaultId: vault.id, page: { id: 'a', title, content }, lost } })
+  const keep = (title: string, content: string) =>
+    window.ask('database keep version', { payload: { vaultId: vault.id, page: { id: 'a', title, content } } })
 
   test('keep a text that is replaced at once at any time, but not twice', async () => {
     await edit({ title: '1' }, 1)
     for (let times = 0; times < 2; times++) await keep('replaced', '<p>not <b>m</b>uch</p>')
-    await keep('later', '<p>not much more</p>', ['<b>m</b>uch</p>'])
     expect(await versions()).toEqual(['0', 'replaced'])
-    await keep('later', '<p>not much more</p>', ['not much'])
-    expect(await versions()).toEqual(['0', 'later', 'replaced'])
   })
 
   test('of a busy day go those that say least, and none of the days before', async () => {

@@ -124,10 +124,10 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
     'database is vault connected': ({ vaultId }) => cloud.isVaultConnected(vaultId),
     'database is vault locked': ({ vaultId }) => vaults.isLocked(vaultId),
 
-    'database keep version': ({ vaultId, page, lost }) =>
+    'database keep version': ({ vaultId, page }) =>
       unlessDeleted(vaultId, undefined, async () => {
         await vaults.require(vaultId)
-        await controller.Versions.addVersion(vaultId, controller.Versions.createVersion(vaultId, page), true, lost)
+        await controller.Versions.addVersion(vaultId, controller.Versions.createVersion(vaultId, page), true)
       }),
 
     'database delete vault': ({ vault }) => vaults.deleteVault(vault),

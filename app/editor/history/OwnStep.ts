@@ -1,13 +1,16 @@
 import { Extension } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
 
-/** What is pasted or dropped is undone alone, and not together with what was typed right before or after it. */
+/**
+ * What is pasted or dropped is undone alone, and not together with what was typed right before or after it. What
+ * replaces a selection is not undone together with what was typed before: that may be the replaced text.
+ */
 export const OwnStep = Extension.create({
   name: 'ownStep',
   dispatchTransaction({ transaction, next }) {
     const isPasted = transaction.getMeta('paste') === true || transaction.getMeta('uiEvent') === 'drop'
-    if (!transaction.docChanged || !isPasted) return next(transaction)
+    if (!transaction.docChanged || (!isPasted && this.editor.state.selection.empty)) return next(transaction)
     next(closeHistory(transaction))
-    next(closeHistory(this.editor.state.tr))
+    if (isPasted) next(closeHistory(this.editor.state.tr))
   },
 })

@@ -28,16 +28,13 @@ export class VersionEntityService {
     return asVersions(versions).sort((a, b) => (a.updatedAt < b.updatedAt ? 1 : -1))
   }
 
-  /**
-   * Keeps a state of the page that is being replaced, unless an earlier version already has the parts that would be
-   * `lost`, in their stored form.
-   */
-  async keepReplaced(pageId: string, content: PageHtml, lost: string[]): Promise<void> {
+  /** Keeps a state of the page that is being replaced, unless an earlier version is the same. */
+  async keepReplaced(pageId: string, content: PageHtml): Promise<void> {
     const page = this.context.entities.page.byId(pageId)
     if (!page?.vaultId) return
     const { id, vaultId, title, icon, pageStatus } = page
     await this.context.serviceRegistry.invoke('database', DatabaseOperation.KEEP_VERSION, {
-      payload: { vaultId, page: { id, content, title, icon, pageStatus }, lost },
+      payload: { vaultId, page: { id, content, title, icon, pageStatus } },
       callerContext: 'entities/version keepReplaced',
     })
   }

@@ -56,16 +56,15 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
 
   /**
    * Adds a version if the last one is old enough. A last copy of some text (`findLost`) is added at any time, unless
-   * another version has the same content or all the `lost` parts. Versions of one page are added one after another,
-   * since two at once would both find the last one old enough.
+   * another version has the same content. Versions of one page are added one after another, since two at once would
+   * both find the last one old enough.
    */
-  addVersion(vaultId: string, version: Version, isLastCopy = false, lost: readonly string[] = []): Promise<void> {
+  addVersion(vaultId: string, version: Version, isLastCopy = false): Promise<void> {
     return this.writes.inTurn(vaultId, [version.entityId], async () => {
       const versions = await this.listOwn(vaultId, version.entityId)
       const [newest] = versions
       if (newest) this.lastVersions.set(version.entityId, Date.parse(newest.createdAt))
-      const isKept =
-        isLastCopy && (versions.some(other => isEqual(other.content, version.content)) || isHeld(lost, versions))
+      const isKept = isLastCopy && versions.some(other => isEqual(other.content, version.content))
       if (isKept || (!isLastCopy && this.isTooSoon(version.entityId))) return
 
       const options = { clientId: this.clientId, postprocess: false, writeToDevice: false }
@@ -158,11 +157,6 @@ class Owners extends Map<string, Version | null> {
   add(text: string, version: Version | null): void {
     this.set(text, this.has(text) && this.get(text) !== version ? null : version)
   }
-}
-
-/** Whether one of the versions has all these parts of a page just as they are, with their dates, links and formats. */
-function isHeld(parts: readonly string[], versions: readonly Version[]): boolean {
-  return parts.length > 0 && versions.some(({ content }) => parts.every(part => content.content?.includes(part)))
 }
 
 function blocksOf({ content }: Version): string[] {

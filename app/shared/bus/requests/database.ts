@@ -80,10 +80,7 @@ export interface DatabaseOperations {
   'database is vault locked': Request<{ vaultId: string }, boolean>
 
   /** Keeps a state of a page that is about to be replaced. */
-  'database keep version': Request<
-    { vaultId: string; page: Pick<Version, 'id'> & Version['content']; lost: string[] },
-    void
-  >
+  'database keep version': Request<{ vaultId: string; page: Pick<Version, 'id'> & Version['content'] }, void>
 
   'database delete vault': Request<{ vault: Vault }, void>
   'database load new vault': Request<{ vaultId: string }, void>
