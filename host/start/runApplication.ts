@@ -34,7 +34,7 @@ export async function runApplication({ script, browser, release }: Launch): Prom
     headless: values.headless || !hasDisplay(),
     links,
     // Links that the person clicks elsewhere lead to their own data, never into a profile for trials.
-    startCommand: values.profile ? undefined : [process.execPath, ...process.execArgv, script],
+    startCommand: values.profile ? undefined : [process.execPath, script],
     config: deploymentOf(process.env),
     release,
   })
@@ -63,6 +63,6 @@ export async function runApplication({ script, browser, release }: Launch): Prom
  * memory, and ends.
  */
 function startAgain(openedLinks: string[]): void {
-  const call = [...process.execArgv, ...process.argv.slice(1).filter(part => !openedLinks.includes(part))]
+  const call = process.argv.slice(1).filter(part => !openedLinks.includes(part))
   spawn(process.execPath, call, { stdio: 'inherit', detached: true }).unref()
 }

@@ -1,4 +1,4 @@
-#!/usr/bin/env -S node --max-semi-space-size=2
+#!/usr/bin/env node
 /** Starts the version of velnor that the file "current" names. */
 import { readFileSync } from 'node:fs'
 import { dirname } from 'node:path'

@@ -28,9 +28,7 @@ export class HostProcess {
     private readonly answers: Record<string, Answer | undefined>,
     env?: NodeJS.ProcessEnv,
   ) {
-    // As `npm start` does: with more room for new things, the host would keep its garbage of the first read.
-    const execArgv = ['--max-semi-space-size=2']
-    this.process = fork(script, [JSON.stringify(options)], { env, execArgv, silent: true })
+    this.process = fork(script, [JSON.stringify(options)], { env, silent: true })
     this.output = keepOutput(this.process)
     this.process.on('message', (message: HostMessage) => {
       if (message.question) void this.answer(message)

@@ -32,7 +32,7 @@ async function registerOnLinux(scheme: string, command: string[]): Promise<void>
   await runProgram('xdg-mime', ['default', file, `x-scheme-handler/${scheme}`])
 }
 
-const isPlain = (part: string) => /^[\w./:@+=-]+$/.test(part)
+const isPlain = (part: string) => /^[\w./:@+-]+$/.test(part)
 
 /**
  * On a desktop without a program of its own for this, a script opens the links. It knows no quotes and splits the
