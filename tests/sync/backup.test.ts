@@ -1,18 +1,23 @@
 import { renameSync } from 'node:fs'
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { startBackend, type BackendProcess } from '../harness/startBackend'
 import { Device, hastenRetries, patiently, vaultId, type Row } from './Device'
 
 let backend: BackendProcess
 const devices: Device[] = []
 
-beforeAll(async () => {
+beforeAll(() => {
   for (const level of ['debug', 'log', 'info', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
-  backend = await startBackend()
   hastenRetries()
 })
-afterEach(() => Promise.all(devices.splice(0).map(device => device.remove())))
-afterAll(() => backend.remove())
+// Each has its own: one that is given up for its time goes on for a while, and still puts back its backup.
+beforeEach(async () => {
+  backend = await startBackend()
+})
+afterEach(async () => {
+  await Promise.all(devices.splice(0).map(device => device.remove()))
+  await backend.remove()
+})
 
 const page = (id: string, content = `<p>${id}</p>`): Row => ({ id, title: id, content, projectId: null })
 const agreeOn = (table: string, rows: object[]) =>
