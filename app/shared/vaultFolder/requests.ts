@@ -106,8 +106,8 @@ export interface VaultFolderRequests {
   'vault:getStructure': Request<{ vaultId: string }, KnownFile[]>
   /** The paths of known files and folders that are gone, also those of which the watcher has not told yet. */
   'vault:listMissing': Request<{ id: string }, string[]>
-  /** Replaces the list of owners, which outlives the vault's database. Without one it is forgotten. */
-  'vault:noteOwners': Request<{ id: string; list: FileOwners | null }, void>
+  /** Replaces the list of owners, which outlives the vault's database. False when a later one came meanwhile. */
+  'vault:noteOwners': Request<{ id: string; list: FileOwners }, boolean>
   /** With the paths that the files would have in the vault's present folder. Null when nothing was noted. */
   'vault:listOwners': Request<{ id: string }, FileOwners | null>
   /** The folder that the vault has on this device, or had last. */

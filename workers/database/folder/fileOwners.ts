@@ -1,13 +1,18 @@
 import type { FileOwner } from '@/shared/vaultFolder'
 import type { WorkerContext } from '../context'
 import { FILE_STATES, FOLDER_STATE } from '../databases/vaultSchema'
+import type { SyncNode } from '../layer/changeLog/SyncNode'
 import type { Database } from '../layer/Database'
+import { CHANGES, SYNC_NODES } from '../layer/schema'
 import { recordKey } from '../sync/changeSets/readChangesSince'
 import { readCloudStates } from '../sync/protocol/cloudStates'
 
 interface Row {
   id: typeof KEY
+  /** A name that it has given itself. */
   database: string
+  /** The state of the database that the host's list is of. */
+  noted?: string
 }
 
 const KEY = 'owners'
@@ -31,6 +36,10 @@ export interface KnownOwners {
  */
 export async function noteOwners(context: WorkerContext, vaultId: string): Promise<void> {
   const { Documents, Projects, Images, vaultDatabases } = context.$deviceService
+  const database = Documents.database(vaultId)
+  const row = (await database.table<Row>(FOLDER_STATE).get(KEY)) ?? { id: KEY, database: crypto.randomUUID() }
+  const state = await stateOf(database)
+  if (row.noted === state) return
   const [pages, folders, images, unsent] = await Promise.all([
     Documents.table(vaultId).listIndexed(FILE_STATES),
     Projects.table(vaultId).list(),
@@ -47,8 +56,20 @@ export async function noteOwners(context: WorkerContext, vaultId: string): Promi
     ...[...folders, ...images].flatMap(({ id, filepath, updatedAt }) => (filepath ? { id, filepath, updatedAt } : [])),
   ]
   if (owners.length === 0) return
-  const database = (await readName(Documents.database(vaultId))) ?? (await giveName(Documents.database(vaultId)))
-  await context.invoke('deviceService', 'vault:noteOwners', { id: vaultId, list: { database, owners } })
+  const keep = (kept: Row) =>
+    database.write([FOLDER_STATE], {}, transaction => transaction.table<Row>(FOLDER_STATE).put(kept))
+  await keep(row)
+  const list = { database: row.database, owners }
+  const { payload: isWhole } = await context.invoke('deviceService', 'vault:noteOwners', { id: vaultId, list })
+  if (isWhole) await keep({ ...row, noted: state })
+}
+
+/** Another one after each change, and whenever the cloud has got some. */
+function stateOf(database: Database): Promise<string> {
+  return database.read([CHANGES, SYNC_NODES], async transaction => {
+    const clouds = await transaction.table<SyncNode>(SYNC_NODES).listByIndex('type', ['remote'])
+    return JSON.stringify([await transaction.table(CHANGES).highestKey(), clouds.map(({ myRevision }) => myRevision)])
+  })
 }
 
 export async function readOwners(context: WorkerContext, vaultId: string): Promise<KnownOwners> {
@@ -60,20 +81,11 @@ export async function readOwners(context: WorkerContext, vaultId: string): Promi
   const stored = new Set((await Promise.all(tables.map(name => database.table(name).listKeys()))).flat())
   const missing = [...files.keys()].filter(id => !stored.has(id))
   // This database had these records, so they were deleted in it.
-  const isOwn = Boolean(list && list.database === (await readName(database)))
+  const row = await database.table<Row>(FOLDER_STATE).get(KEY)
+  const isOwn = Boolean(list && list.database === row?.database)
   if (isOwn) return { files, deletedIds: new Set(missing), isOwn }
 
   const states = await Promise.all(tables.map(name => readCloudStates(database, name, missing)))
   const isDeleted = (id: string) => states.some(ofTable => ofTable.get(id)?.revision === null)
   return { files, deletedIds: new Set(missing.filter(isDeleted)), isOwn }
-}
-
-async function readName(database: Database): Promise<string | undefined> {
-  return (await database.table<Row>(FOLDER_STATE).get(KEY))?.database
-}
-
-async function giveName(database: Database): Promise<string> {
-  const row: Row = { id: KEY, database: crypto.randomUUID() }
-  await database.write([FOLDER_STATE], {}, transaction => transaction.table<Row>(FOLDER_STATE).put(row))
-  return row.database
 }

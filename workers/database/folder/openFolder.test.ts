@@ -948,6 +948,25 @@ test('a file that was away over a restart is the same page, with its title, and 
   expect(await find('Heaps what.md')).toMatchObject({ id: heaps.id, title: 'Heaps: what?' })
 })
 
+test('the host is told whose the files are after a change, and not at every start', async () => {
+  disk.put('Plan.md', 'Text')
+  application = await FolderApplication.open(disk)
+  await load()
+  const { vault } = application
+  const restart = async () => {
+    await application.window.quiet()
+    await application.window.kill()
+    application = await FolderApplication.open(disk, vault)
+    await application.window.controller.vaults.inTurn(disk.id, () => Promise.resolve())
+    await application.window.quiet()
+    return application.window.sentTo('deviceService vault:noteOwners').length
+  }
+  expect(await restart()).toBe(0)
+  const [plan] = await application.pages()
+  await application.window.save(disk.id, 'documents', { id: plan!.id, title: 'Trip' })
+  expect(await restart()).toBe(1)
+})
+
 test('a folder can be renamed while a page is read again for a picture that has come', async () => {
   disk.put('F/a.md', '![](lake.png)')
   application = await FolderApplication.open(disk)
