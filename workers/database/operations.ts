@@ -72,6 +72,7 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
     },
     'database list unsafe': asked => inTable(asked, (_, vaultId) => listUnsafe(context, vaultId), []),
     'database tell names': async ({ table, vaultId = '' }) => {
+      folders.hurryNames(vaultId)
       if (await vaults.isLocked(vaultId)) return false
       await inTable({ table, vaultId }, ({ indexes }) => indexes.tellNames(vaultId))
       return true

@@ -83,7 +83,7 @@ test('the very word comes before a rarer one that begins like it, and a limit ke
     titles.map(title => page(title)),
   )
   expect(found('mit', { limit: 2 })).toEqual(['mit', 'mit too'])
-  expect(search('mit', { limit: 2 }).total).toBe(5)
+  expect(search('mit', { limit: 2, countsAll: true }).total).toBe(5)
 })
 
 test.each([

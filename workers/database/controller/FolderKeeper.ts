@@ -158,6 +158,11 @@ export class FolderKeeper {
     await Promise.allSettled(databases.map(({ name }) => noteOwners(this.context, name)))
   }
 
+  /** Called when somebody searches. */
+  hurryNames(vaultId: string): void {
+    this.importsOf(vaultId).hurryNames()
+  }
+
   /** Resolves when the search knows the names of all files in the vault's folder, or when that takes too long. */
   whenNamed(vaultId: string): Promise<void> {
     return this.importsOf(vaultId).whenNamed()

@@ -12,6 +12,8 @@ interface ImportStatus {
 export class RunningImports {
   private count = 0
   private readonly naming = new Set<Promise<void>>()
+  /** Somebody looks for a page by its name, and what only reads texts makes way. */
+  private areNamesWanted = false
 
   constructor(private readonly report: (status: ImportStatus) => void) {}
 
@@ -36,9 +38,17 @@ export class RunningImports {
     }
   }
 
-  /** For work on texts, which can take a minute: whoever looks for a page by its name must not wait for that. */
+  /** From now on the reading of texts lets the names pass. */
+  hurryNames(): void {
+    this.areNamesWanted = true
+  }
+
+  /**
+   * For work on texts, which can take a minute: whoever looks for a page by its name must not wait for that. Where nobody
+   * does, the texts need not wait either.
+   */
   async whenNamed(): Promise<void> {
-    if (this.naming.size === 0) return
+    if (this.naming.size === 0 || !this.areNamesWanted) return
     let timer: ReturnType<typeof setTimeout> | undefined
     const isTooLate = new Promise<void>(resolve => (timer = setTimeout(resolve, LONGEST_WAIT)))
     await Promise.race([Promise.all(this.naming), isTooLate]).finally(() => clearTimeout(timer))

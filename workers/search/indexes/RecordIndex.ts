@@ -28,6 +28,8 @@ export interface IndexSearchOptions {
   fuzzy: number | boolean
   limit: number
   filter: (entry: IndexEntry) => boolean
+  /** Whether to count also what is not among the best. Then each record that was found has to pass the filter. */
+  countsAll?: boolean
   /** A factor for the score of the whole record. */
   dynamicBoost: (entry: IndexEntry) => number
   /** How well the name fits. A record with a higher rank comes first, whatever the scores are. */
@@ -150,6 +152,7 @@ export class RecordIndex {
       const score = wordScore * options.dynamicBoost(entry)
       const rank = options.rank(entry)
       const order = rank * RANK_STEP + score
+      if (order <= lowestOrder && !options.countsAll) continue
       if ((words.length === 0 && rank === NameFit.NONE) || !options.filter(entry)) continue
       total += 1
       if (order <= lowestOrder) continue
@@ -165,7 +168,7 @@ export class RecordIndex {
       isNamed: order >= NameFit.SAME * RANK_STEP,
       match: matchOf(entry, byWord),
     }))
-    return { results, total }
+    return { results, total: options.countsAll ? total : results.length }
   }
 
   /**

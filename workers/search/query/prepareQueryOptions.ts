@@ -34,6 +34,7 @@ export function prepareQueryOptions(
     fuzzy: options.fuzzy ?? 0,
     limit: options.limit || Infinity,
     filter: entry => predicates.every(admits => admits(entry)),
+    countsAll: options.countsAll,
     dynamicBoost: entry => {
       if (isPageOfTheDay(entry, prepared, options)) return PAGE_OF_THE_DAY_BOOST
       return entry.inactive ? ARCHIVED_BOOST : (boosts.get(entry.number) ?? 1)

@@ -19,6 +19,8 @@ export interface QueryOptions {
   /** Only records of these types, such as "document" or "github_Issue". */
   entity?: string | string[]
   limit?: number
+  /** Whether `total` is wanted. To count takes longer where a letter finds everything. */
+  countsAll?: boolean
   /** In place of title, date and labels. With "content", a hit brings an excerpt. */
   fields?: SearchField[]
   /** The share of a word's letters that may differ, or from 1 on their number. */
@@ -71,7 +73,7 @@ export interface SearchHit {
 
 export interface SearchResponse {
   documents: SearchHit[]
-  /** How many there are without the limit. */
+  /** How many there are without the limit, if that was asked (`countsAll`). */
   total: number
   /** When the search began, in milliseconds. */
   queriedAt: number
