@@ -63,7 +63,7 @@ async function dropOn(selector: string, data: object): Promise<void> {
   }
 }
 
-test('undo takes back a page that was made out of a selection, and redo makes it again', async () => {
+test('undo brings back what was made a page, which stays with its tasks', async () => {
   await openPage(page, 'Plan')
   await click('.ProseMirror')
   await press('Control+a')
@@ -71,37 +71,20 @@ test('undo takes back a page that was made out of a selection, and redo makes it
   const listTasks = () =>
     page.evaluate(() =>
       window.services.entities.page.list().flatMap(({ title, content }) => {
-        return [...content!.matchAll(/taskItemContent" id="([^"]+)"[^>]*>([^<]*)/g)].map(([, id, text]) => [
-          title,
-          id,
-          text,
-        ])
+        return [...content!.matchAll(/taskItemContent" id="([^"]+)"/g)].map(([, id]) => [title, id])
       }),
     )
   await eventually(async () => expect(await listTasks()).toHaveLength(2))
-  const before = await listTasks()
 
   await press('Control+a', 'Alt+d')
   await eventually(async () => expect((await listTasks()).map(([title]) => title)).toEqual(['buy milk', 'buy milk']))
   await press('Control+z')
-  await eventually(async () => expect(await listTasks()).toEqual(before))
-  expect(await pageOf('buy milk')).toBeNull()
+  await eventually(async () => expect(await listTasks()).toHaveLength(4))
+  expect(new Set((await listTasks()).map(([, id]) => id)).size).toBe(4)
   await press('Control+y')
   await eventually(async () => expect((await listTasks()).map(([title]) => title)).toEqual(['buy milk', 'buy milk']))
   await click('.ProseMirror .inline-document-link')
   await page.waitForSelector('.ProseMirror ::-p-text(bread)')
-
-  // Whoever has written in it keeps it, also right after the last letter.
-  await click('.ProseMirror')
-  const plan = (await pageOf('Plan'))!.id
-  await page.keyboard.type('butter ')
-  await page.evaluate(id => window.services.tabs.openTab(window.services.tabs.createNewTabObject(id, 'document')), plan)
-  await page.waitForSelector('.ProseMirror .inline-document-link')
-  await page.focus('.ProseMirror')
-  await press('Control+z')
-  await page.waitForSelector('.ProseMirror ::-p-text(bread)')
-  await new Promise(resolve => setTimeout(resolve, 500))
-  expect((await pageOf('buy milk'))?.content).toContain('butter')
 })
 
 test('a page that is dragged out of its list lands in a folder, or stays as it is', async () => {
@@ -190,53 +173,5 @@ test('pages are pinned at the end, and open in sight', async () => {
       return left >= area.left - 1 && right <= area.right + 1
     })
     expect(isInSight).toBe(true)
-  })
-})
-
-test.each([
-  { place: 'and left', text: 'call the plumber' },
-  { place: 'and is shown in another group', text: 'water the plants' },
-])('a page that was made out of a selection stays when something was undone in it $place', async ({ place, text }) => {
-  const plan = (await pageOf('Plan'))!.id
-  const showPlan = (isBeside: boolean) =>
-    page.evaluate(
-      async (id, isBeside) => {
-        const { tabs } = window.services
-        const tab = tabs.createNewTabObject(id, 'document')
-        await (isBeside ? tabs.splitRight(tab) : tabs.openTab(tab))
-      },
-      plan,
-      isBeside,
-    )
-  const shows = (text: string) =>
-    page.waitForFunction(
-      text => document.querySelector('.tab-group.active .ProseMirror')?.textContent.trim() === text,
-      {},
-      text,
-    )
-  await page.evaluate(() => window.services.tabs.closeTabsByFilter(() => true))
-  await showPlan(false)
-  await click('.ProseMirror')
-  await press('Control+a')
-  await page.keyboard.type(text)
-  await press('Control+a', 'Alt+d')
-  await click('.ProseMirror .inline-document-link')
-  await shows(text)
-  await click('.ProseMirror')
-  await press('Control+End')
-  await page.keyboard.type(' on Monday')
-  await press('Control+z')
-  await shows(text)
-
-  await showPlan(place !== 'and left')
-  await page.waitForSelector('.tab-group.active .ProseMirror .inline-document-link')
-  await page.focus('.tab-group.active .ProseMirror')
-  await press('Control+z')
-  await shows(text)
-  await new Promise(resolve => setTimeout(resolve, 500))
-  const made = (await pageOf(text))!.id
-  await eventually(async () => {
-    const versions = await page.evaluate(id => window.services.entities.version.getVersions(id), made)
-    expect(versions.map(({ content }) => content.content).join()).toContain('on Monday')
   })
 })

@@ -90,25 +90,22 @@ test.each([
         if (id) await tabs.openTab(tabs.createNewTabObject(id, 'document'))
       }, id)
     const entered = new Set<string | undefined>()
-    /** Goes to the end of some page's text. Undoing can delete a page that was made from a selection a moment later. */
+    /** Goes to the end of some page's text. */
     const enter = async (): Promise<void> => {
       const id = sample(await listOpenPages())
       note(`in ${id}`)
       entered.add(id)
       await look(id)
-      const found = await page.waitForFunction(
+      await page.waitForFunction(
         id => {
-          const { entities, tabs } = window.services
-          if (!entities.page.byId(id)) return 'deleted'
           const text = document.querySelector<HTMLElement>('.tab-group.active .ProseMirror')
-          if (!text?.isContentEditable || tabs.activeTab()?.entityId !== id) return null
+          if (!text?.isContentEditable || window.services.tabs.activeTab()?.entityId !== id) return false
           text.focus()
-          return 'entered'
+          return true
         },
         {},
         id,
       )
-      if ((await found.jsonValue()) === 'deleted') return enter()
       await press('Control+End')
     }
     /** The first words by keys, which take their time, and the many that make a text long at once. */

@@ -32,7 +32,6 @@ import { AndroidEnter } from './keyboard/AndroidEnter'
 import { KeyboardCatchall } from './keyboard/KeyboardCatchall'
 import { createKeyboardUtils } from './keyboard/KeyboardUtils'
 import { createKeyUpHandler } from './keyboard/KeyUpHandler'
-import { createPagesFromSelections } from './keyboard/pagesFromSelections'
 import { PlainKeys } from './keyboard/PlainKeys'
 import { RemoveMarksOnEnter } from './keyboard/RemoveMarksOnEnter'
 import { SelectedLines } from './keyboard/SelectedLines'
@@ -108,7 +107,6 @@ full(context => (context.services.utils.isMobile ? [] : createTaskDateSuggestion
 full(() => [Search, FoundWord])
 full(createReplacedText)
 basic(() => OwnStep)
-full(createPagesFromSelections)
 basic(createKeyUpHandler)
 basic(({ config }) => [EditorStarterKit.configure(config.starterKit), TypedSigns])
 basic(() => [page.Paragraph, OthersLines])

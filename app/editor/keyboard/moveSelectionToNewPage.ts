@@ -3,7 +3,6 @@ import { closeHistory } from '@tiptap/pm/history'
 import { TASK_NODE } from '@/shared/pageHtml'
 import type { EditorContext } from '../EditorContext'
 import { selectionToPageContent } from '../selection/selectionToPageContent'
-import { makePage } from './pagesFromSelections'
 
 /**
  * Makes a page of the selection, in the same folder, and replaces the selection by a link to it. From the menu, the new
@@ -21,11 +20,12 @@ export function moveSelectionToNewPage(editor: Editor, context: EditorContext, {
   const takesWholeHeading = $from.parent.type.name === 'heading' && $from.parentOffset === 0
   const { entities } = context.services
   const original = entities.page.byId(context.documentId ?? '')
-  const id = makePage(context, { ...page, content, projectId: original?.projectId ?? null })
+  const id = crypto.randomUUID()
+  void entities.page.create({ ...page, id, content, projectId: original?.projectId ?? null })
   const link = { type: 'inlineDocumentLink', attrs: { id, title: page.title } }
   editor
     .chain()
-    // Undo takes back the page, and not what was typed right before.
+    // Undo brings the text back, and leaves what was typed right before.
     .command(({ tr }) => Boolean(closeHistory(tr)))
     .focus()
     .insertContent([link, { type: 'text', text: ' ' }])
