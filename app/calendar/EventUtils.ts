@@ -9,7 +9,6 @@ import {
   formatInstanceDate,
   formatTimeLabel,
   formatTimeSpan,
-  hasSeveralADay,
   isAllDay,
   recurrenceText,
   toDayKey,
@@ -143,9 +142,7 @@ function lastingIdOf({ id, velnorRecurringId, originalStartTime }: CalendarEvent
 function notesIdOf(event: CalendarEvent, identify = withoutPlace): string {
   const { velnorRecurringId, originalStartTime } = event
   const day = extractDate(originalStartTime)
-  const series = velnorRecurringId ? useEventStore().byId(velnorRecurringId) : null
-  const isAloneOnDay = velnorRecurringId && day && !(series && hasSeveralADay(series))
   // The day is enough, so that the notes are still found when the series moves to another hour.
-  const lastingId = isAloneOnDay ? `${identify(velnorRecurringId)} ${toDayKey(day)}` : identify(lastingIdOf(event))
+  const lastingId = velnorRecurringId && day ? `${identify(velnorRecurringId)} ${toDayKey(day)}` : identify(event.id)
   return idFromText(`notes of ${lastingId}`)
 }

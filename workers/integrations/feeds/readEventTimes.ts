@@ -84,9 +84,10 @@ function getRecurrence(
   let rule = ruleOf(event, first)
   const series = rule && EventSeries.of({ start: deserializeTaskDateObject(start), recurrence: [rule] })
   if (rule && series && series.days) {
-    const { firstDay, lastDay, count } = series
+    const { firstDay, days } = series
+    const { lastDay, count } = days
     // The first day of a series always counts, even if the rule does not name it. It is then added by itself.
-    if (lastDay >= firstDay && !series.namesStart) {
+    if (lastDay >= firstDay && days.between(firstDay, firstDay).length === 0) {
       added.push(first)
       rule = count === 1 ? null : rule.replace(/(?<=COUNT=)\d+/, String(count - 1))
     }

@@ -20,7 +20,7 @@ export function getRecurringEventInstances(
   const widenedBy = isAllDay(event.start) ? 0 : 1
   const first = localDayNumber(range.start) - widenedBy
   const last = localDayNumber(range.end) + widenedBy
-  const excepted = new Set(exceptions.map(exception => series.keyOf(originalStartOf(exception))))
+  const excepted = new Set(exceptions.map(exception => series.dayOf(originalStartOf(exception))))
   return stretchesOf(event, series, exceptions).flatMap(({ model, firstDay, lastDay, movedDays, move }) => {
     const from = Math.max(firstDay, first - extraDaysOf(model) - movedDays)
     const to = Math.min(lastDay, last - movedDays)
@@ -77,11 +77,6 @@ function endFrom(moment: Date, event: CalendarEvent, series: EventSeries | null)
   const [start, end] = [extractDate(event.start) ?? moment, extractDate(event.end) ?? moment]
   const length = end.getTime() - start.getTime()
   return series?.isAtNight(length) ? series.moveAlike(end, start, moment) : new Date(moment.getTime() + length)
-}
-
-/** Whether the day alone does not tell which occurrence is meant. */
-export function hasSeveralADay(event: CalendarEvent): boolean {
-  return EventSeries.of(event)?.hasSeveralADay ?? false
 }
 
 /** How many occurrences of a counted rule are still to come after a day. */
