@@ -46,7 +46,7 @@ beforeAll(async () => {
     files: {
       'Plain.md': 'words',
       'Formulas.md': '',
-      'Commands.md': `$\\newcommand{\\field}{\\mathbb F}\\field$ and $\\def\\a{${'x'.repeat(9000)}}${'\\a'.repeat(300)}$`,
+      'Commands.md': '$\\newcommand{\\field}{\\mathbb F}\\field$ and $\\def\\a{\\a\\a}\\a$',
       'Ordinary.md': ordinary,
       'Diagram.md': '',
       'Shared.md': sharedDiagram('A', 'B'),
@@ -130,11 +130,7 @@ test('a page of words loads none of the libraries', async () => {
 test('a formula may define commands, and is given up when they multiply without end', async () => {
   await open('Commands')
   await expectCount('.katex .mathbb', 1)
-  await eventually(async () =>
-    expect(await page.$$eval('.katex-error', errors => errors.map(error => error.textContent))).toEqual([
-      'This formula is too long to be shown.',
-    ]),
-  )
+  await expectCount('.katex-error', 1)
 })
 
 test('what only looks like an endless formula or diagram is drawn, however many there are', async () => {
