@@ -209,6 +209,20 @@ test.each([
     written: '| _a_ |\n|-|\n| b |\n\nn <!-- c -->\n',
   },
   {
+    name: 'a rule whose empty line goes makes no heading of the text above it',
+    text: '__a__\n\n---\nb\n',
+    from: '<p></p>',
+    to: '',
+    written: '__a__\n***\nb\n',
+  },
+  {
+    name: 'nor does one whose empty line is written in',
+    text: '# a\n\n---\n\n_b_\n---\n',
+    from: '<p></p>',
+    to: '<p>n</p>',
+    written: '# a\nn\n***\n\n_b_\n---\n',
+  },
+  {
     name: 'code that is joined with the text above leaves a table further down alone',
     text: 'a\n\n    b\n    c\n\n&nbsp; | d\n-- | --\n_e_ | f\n',
     from: '</p><p></p><pre><code>b',

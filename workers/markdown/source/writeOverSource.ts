@@ -2,7 +2,7 @@ import type { Node } from '@tiptap/pm/model'
 import { once } from 'lodash-es'
 import type { ConversionContext } from '../ConversionContext'
 import { splitLines, withoutLineEnd } from '../lastLine'
-import { isEmptyParagraph } from '../pageNodes'
+import { isEmptyParagraph, isText } from '../pageNodes'
 import { findDefinitions } from '../reader/findDefinitions'
 import type { LinkDefinitions } from '../reader/inline/lexInline'
 import { readMarkdown } from '../reader/readMarkdown'
@@ -115,7 +115,8 @@ function writeChanges(page: Node, source: string, defaultLineEnd: string, given:
         isBehind,
       )
     })
-    const lines = keepsGaps ? withGaps(tried, written, pieces) : written
+    const ruled = withStarredRules(tried, written, pieces)
+    const lines = keepsGaps ? withGaps(tried, ruled, pieces) : ruled
     const text = joinStretches(tried, lines, pieces, lineEnd, write !== writeChange)
     if (keepsGaps ? isSameApartFromGaps(readings[0]!.read(text), units) : saysTheSame(text, units, readings))
       return text
@@ -169,6 +170,25 @@ function withoutImpliedEnd(units: Unit[], pieces: readonly Piece[]): Unit[] {
   const isImplied =
     isBlock(pieces.at(-1)?.units.at(-1)) && isBlock(units.at(-2)) && isEmptyParagraph(units.at(-1)!.node)
   return isImplied ? units.slice(0, -1) : units
+}
+
+/**
+ * Directly below a text, `---` makes a heading of it in other programs. A rule is written `***` where a change has
+ * brought a text there.
+ */
+function withStarredRules(stretches: Stretch[], written: string[][], pieces: readonly Piece[]): string[][] {
+  const piecesAbove = new Map(pieces.map((piece, at) => [piece, pieces[at - 1]]))
+  return written.map((lines, at) => {
+    const rule = stretches[at]!
+    const isDashed = rule.isKept && /^ {0,3}-{3,}[ \t]*$/.test(lines[0]!)
+    const isNew = isDashed && endsWithText(stretches[at - 1]) && !endsWithText(piecesAbove.get(rule.pieces[0]!))
+    return isNew ? ['***'] : lines
+  })
+}
+
+function endsWithText(part: { units: readonly Unit[] } | undefined): boolean {
+  const last = part?.units.at(-1)
+  return last !== undefined && !last.list && isText(last.node)
 }
 
 /**
