@@ -44,6 +44,8 @@ const blocks: Record<string, string> = {
   quotedGrid: '<blockquote><table><tr><th><p>call</p></th></tr><tr><td><p>back</p></td></tr></table></blockquote>',
   nested: '<ul><li><p>call</p><ul><li><p>back</p></li></ul></li></ul>',
   emptyCell: '<table><tr><th><p>call</p></th></tr><tr><td><p></p></td></tr></table>',
+  formula: '<block-katex-component expression="a"></block-katex-component>',
+  quotedPicture: '<blockquote><image-component id="harbour"></image-component><p>back</p></blockquote>',
   link: `<p>${link}</p>`,
   twoLinks: `<p>${link}${link}</p>`,
   linkInside: `<p>see ${link} now</p>`,
@@ -164,6 +166,13 @@ const table: [place: string, keys: string, change: string][] = [
   ['line |anyPicture', 'Enter x', 'came: x'],
   ['anyPicture |empty', 'Backspace x', 'came: x'],
   ['|empty anyPicture', 'Delete x', 'came: x'],
+  ['anyPicture |line', 'Backspace x', 'came: x'],
+  ['line| anyPicture', 'Delete x', 'came: x'],
+  ['|quotedPicture', 'Backspace x', 'came: x'],
+  // The source of a formula opens, and takes the letter.
+  ['formula |line', 'Backspace x', ''],
+  ['line| formula', 'Delete x', ''],
+  ['picture |line', 'Backspace Backspace x', 'went: [imageComponent], came: xwalk'],
 
   // Lines are joined, and nothing else.
   ['text| line', 'Delete x', 'went: last walk, came: lastxwalk'],
