@@ -1,28 +1,24 @@
 import { diffLists } from '../../diffLists'
 import { wordsOf } from './alignBlocks'
-import { findCuts, type Cuts } from './cutWords'
 import {
   htmlOf,
   isContainer,
   isLine,
   isTask,
   openingOf,
-  partsOf,
   readElements,
   taskIdOf,
   type Blocks,
   type PageElement,
   type PageNode,
 } from './elements'
-import { groupLines, type Group } from './groupLines'
 import { gatherCells } from './joinedCells'
 import { joinRuns } from './joinRuns'
-import { alignLines, followWords, isText, isWithinSame, type Match } from './matchLines'
+import { isWithinSame, matchLines } from './matchLines'
 import { mergeDiagram } from './mergeDiagram'
-import { mergeLines, saysLine, writeWords, type Word } from './mergeLines'
-import { mergeParts } from './mergeParts'
+import { mergeLines, saysLine } from './mergeLines'
 import { listLines, writeLines, type PageLine } from './pageLines'
-import { Places, type Outcome } from './Places'
+import { Places } from './Places'
 import { samePicture } from './samePicture'
 import { settleColumns } from './settleColumns'
 
@@ -41,76 +37,34 @@ export function mergeBlocks(base: Blocks, ours: Blocks, theirs: Blocks, options:
   const former = listLines(base)
   const our = listLines(ours, former.length + 1)
   const their = listLines(theirs, former.length + our.length + 2)
-  const aligned = [our, their].map(lines => alignLines(former, lines)) as [Match, Match]
-  const changed = [aligned.flatMap(({ changed }) => changed[0]), ...aligned.map(({ changed }) => changed[1])]
-  const cuts = findCuts(changed.map(lines => lines.map(({ node }) => node).filter(isText)))
-  const matches = aligned.map(match => followWords(match, cuts)) as [Match, Match]
-
+  const matches = [matchLines(former, our), matchLines(former, their)] as const
   const places = new Places([our, their], matches)
-  for (const group of groupLines(matches)) places.settle(group, mergeGroup(group, matches, cuts, options))
+  for (const line of new Set(matches.flatMap(({ changed }) => changed))) {
+    const [ours, theirs] = matches.map(({ versions }) => versions.get(line))
+    if (ours && theirs) {
+      const isMovedThere = matches[1].moved.has(theirs) && !matches[0].moved.has(ours)
+      const [own, other] = isMovedThere ? [theirs, ours] : [ours, theirs]
+      const nodes = mergeBlock(line.node, ours.node, theirs.node, options)
+      places.settle(
+        own,
+        other,
+        nodes.map(node => ({ ...findList(node, line, own, other), node })),
+      )
+    } else {
+      // A line that one side has changed and the other removed stays.
+      const left = ours ?? theirs
+      if (left && htmlOf(left.node) === htmlOf(line.node)) places.remove(left)
+    }
+  }
   const isSame = (line: PageLine) =>
     !matches[1].owners.has(line) && (options.haveSameLines === true || taskIdOf(line.node) !== undefined)
   return writeLines(places.list((ours, theirs) => joinInsertions(ours, theirs, isSame)))
 }
 
-/** Null when all of these lines were removed. A line that one side changed and the other removed stays. */
-function mergeGroup(group: Group, matches: readonly [Match, Match], cuts: Cuts, options: MergeOptions): Outcome | null {
-  const { base, sides, isBuilt } = group
-  if (sides[0].length === 0 || sides[1].length === 0) {
-    const winner = sides[0].length > 0 ? 0 : 1
-    return isSameText(base, sides[winner]) ? null : { winner, lines: [] }
-  }
-  const winner = isBuilt[0] || !isBuilt[1] ? 0 : 1
-  const [own, other] = winner === 0 ? sides : [sides[1], sides[0]]
-  if (base.length === 1 && own.length === 1 && other.length === 1) {
-    const nodes = mergeBlock(base[0]!.node, sides[0][0]!.node, sides[1][0]!.node, options)
-    return {
-      winner,
-      lines: [[own[0]!, nodes.map(node => ({ ...findList(node, base[0]!, own[0]!, other[0]!), node }))]],
-    }
-  }
-  // What only one side has changed needs no help.
-  if (!isBuilt[1 - winner] && base.every((line, at) => htmlOf(line.node) === htmlOf(other[at]!.node)))
-    return { winner, lines: [] }
-  const lines = [...mergeParts(group, matches, winner, cuts, options.onSameWords)].map(([line, parts]) => {
-    const former = base.find(former => matches[winner].versions.get(former) === line)
-    const version = former && matches[winner === 0 ? 1 : 0].versions.get(former)
-    const present = (version && mergeForm(former, line, version)) ?? line
-    return [line, parts.map((part, at) => withWords(at === 0 ? present : partOf(line, part.line), part.words))] as const
-  })
-  return { winner, lines }
-}
-
-/** Of a single line its form counts, too. */
-function isSameText(base: readonly PageLine[], lines: readonly PageLine[]): boolean {
-  const isOne = base.length === 1 && lines.length === 1
-  const [before, after] = [base, lines].map(all =>
-    all.flatMap(({ node }) => (isOne ? htmlOf(node) : partsOf(node))).join(' '),
-  )
-  return before === after
-}
-
-function withWords(line: PageLine, words: readonly Word[]): PageLine {
-  return { ...line, node: { ...(line.node as PageElement), children: readElements(writeWords(words)) } }
-}
-
-/** What the other side has broken off from a line stands behind it. */
-function partOf(line: PageLine, { node }: PageLine): PageLine {
-  return { ...line, node: canStand(node, line) ? node : paragraph }
-}
-
-const paragraph: PageElement = { name: 'p', attributes: new Map(), children: [] }
-
 /** A task stands in a list, and a heading doesn't. */
 function canStand(node: PageNode, { within }: PageLine): boolean {
   const isItem = /^[uo]l$/.test(within.at(-1)?.name ?? '')
   return isItem ? typeof node === 'object' && (node.name === 'p' || isTask(node)) : !isTask(node)
-}
-
-function mergeForm(base: PageLine, line: PageLine, other: PageLine): PageLine | null {
-  const formOf = ({ node }: PageLine): PageElement => ({ ...(node as PageElement), children: [] })
-  const node = mergeElement(formOf(base), formOf(line), formOf(other))
-  return node && { ...findList(node, base, line, other), node }
 }
 
 /** The line with the lists in which it is to stand. */

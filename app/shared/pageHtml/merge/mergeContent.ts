@@ -14,9 +14,9 @@ import { withSameTitles } from './withSameTitles'
  * changed the same words, both versions stay: a person can remove what is too much, but nobody can bring back what was
  * lost.
  *
- * A page is joined as a row of lines (`listLines`), in which lists are only a property of each. For each line of `base`
- * both sides are searched for its words (`matchLines`), wherever they went. So a line stands there once, also where one
- * person broke, joined, moved or indented it while another wrote in it.
+ * A page is joined as a row of lines (`listLines`), in which lists are only a property of each. So a line stands there
+ * once, also where one person moved or indented it while another wrote in it. One that was broken meanwhile, or joined with
+ * another, can stand there twice.
  */
 export function mergeContent(
   givenBase: PageHtml,

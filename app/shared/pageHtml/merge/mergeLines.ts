@@ -67,21 +67,10 @@ export function sharedLine(ourLine: Line, theirLine: Line): PageNode[] {
   return readElements(writeWords(shared))
 }
 
-/** Stands for a line break among words. */
-export const LINE_BREAK = 'next-line'
-
-export function isBreak(word?: Word): boolean {
-  return word?.text.startsWith(`<${LINE_BREAK}`) ?? false
-}
-
-/** Blanks and line breaks go with the word behind them. By itself each would be the same as any other. */
-export function findChanges(base: Word[], words: Word[]): Difference[] {
+/** Blanks go with the word behind them. By itself each would be the same as any other. */
+function findChanges(base: Word[], words: Word[]): Difference[] {
   const [before, after] = [base, words].map(list =>
-    list.map((word, at) => {
-      const isBlank = !word.text.trim()
-      if (!isBlank && !isBreak(word)) return word.text
-      return word.text + (list[isBlank && isBreak(list[at + 1]) ? at + 2 : at + 1]?.text ?? '')
-    }),
+    list.map(({ text }, at) => (text.trim() ? text : text + (list[at + 1]?.text ?? ''))),
   ) as [string[], string[]]
   return diffLists(before, after)
 }
@@ -188,7 +177,7 @@ function mergeMarks(base: readonly string[], ours: readonly string[], theirs: re
   return [...kept, ...theirs.filter(mark => !base.includes(mark) && !names.includes(markNameOf(mark)))]
 }
 
-export function markedWords(line: Line, marks: readonly string[] = []): Word[] {
+function markedWords(line: Line, marks: readonly string[] = []): Word[] {
   return line.flatMap(node => {
     // A number, a label or an address is one word, whatever signs it holds.
     if (typeof node === 'string') return (node.match(/\s|\S+/g) ?? []).map(text => ({ text, marks }))
@@ -201,7 +190,7 @@ function textsOf(words: Word[]): string[] {
   return words.map(({ text }) => text)
 }
 
-export function writeWords(words: readonly Word[]): string {
+function writeWords(words: readonly Word[]): string {
   let html = ''
   const open: string[] = []
   for (const { text, marks } of [...words, { text: '', marks: [] as string[] }]) {
