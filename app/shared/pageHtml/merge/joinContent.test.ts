@@ -56,14 +56,16 @@ test.each([
     joined: `<ul>${task('a', true, 'milk')}${task('b', false, 'tea')}${task('c', false, 'jam')}</ul><p>x</p><p><img src="a.png"></p>`,
   },
   {
-    name: 'a column of a table and a row stay, and each value under its heading',
-    ours: table('<td>a</td><td>new</td><td>b</td>', '<td>1</td><td>5</td><td>2</td>'),
-    theirs: table('<td>a</td><td>b</td>', '<td>1</td><td>2</td>', '<td>2</td><td>4</td>'),
-    joined: table(
-      '<td>a</td><td>new</td><td>b</td>',
-      '<td>1</td><td>5</td><td>2</td>',
-      '<td>2</td><td><p></p></td><td>4</td>',
-    ),
+    name: 'rows and values of a table stay',
+    ours: table('<td>a</td><td>b</td>', '<td>1</td><td><p></p></td>', '<td>5</td><td>6</td>'),
+    theirs: table('<td>a</td><td>b</td>', '<td>1</td><td>2</td>'),
+    joined: table('<td>a</td><td>b</td>', '<td>1</td><td>2</td>', '<td>5</td><td>6</td>'),
+  },
+  {
+    name: 'a table that has another column on one side stands there twice',
+    ours: table('<td>a</td><td>new</td>', '<td>1</td><td>5</td>'),
+    theirs: table('<td>a</td>', '<td>1</td>', '<td>2</td>'),
+    joined: table('<td>a</td><td>new</td>', '<td>1</td><td>5</td>') + table('<td>a</td>', '<td>1</td>', '<td>2</td>'),
   },
 ])('$name', ({ ours, theirs, joined }) => {
   expect(joinContent(ours, theirs)).toBe(joined)

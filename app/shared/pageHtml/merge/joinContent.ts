@@ -3,15 +3,14 @@ import { diffLists } from '../../diffLists'
 import type { PageHtml } from '../../records'
 import { countShared, isSameTask, wordsOf, type Words } from './alignBlocks'
 import { htmlOf, isBlank, isContainer, isLine, partsOf, readElements, type Blocks, type PageNode } from './elements'
+import { haveSameColumns } from './haveSameColumns'
 import { holdsInOrder } from './holdsAdditions'
 import { withEachPictureOnce, withSamePictures } from './joinPictures'
-import { gatherCells } from './joinedCells'
 import { joinRuns } from './joinRuns'
 import { joinLines, withSameTasks } from './joinTasks'
 import { withEachTaskOnce } from './mergeContent'
 import { samePicture } from './samePicture'
 import { withSameTitles } from './withSameTitles'
-import { settleColumns } from './settleColumns'
 
 /**
  * Joins two texts of one page when nobody knows from which both began. All that either has stays, and what both have
@@ -68,12 +67,13 @@ export function joinNodes(ours: PageNode, theirs: PageNode): PageNode | null {
   if (typeof ours === 'string' || typeof theirs === 'string') return null
   if (isLine(ours) && isLine(theirs)) return joinLines(ours, theirs)
   if (!isContainer(ours) || ours.name !== theirs.name) return samePicture(ours, theirs)
-  const tables = ours.name === 'table' && settleColumns([ours, ours, theirs], { keepsAll: true })
-  const [, our, their] = (tables || [ours, ours, theirs]).map(element => element.children) as [Blocks, Blocks, Blocks]
-  if (ours.name === 'tr' && our.length === their.length)
-    return { ...ours, children: our.map((cell, at) => joinCells(cell, their[at]!)) }
+  if (ours.name === 'table' && !haveSameColumns([ours, theirs])) return null
+  const [our, their] = [ours.children, theirs.children]
+  if (ours.name === 'tr')
+    return our.length === their.length
+      ? { ...ours, children: our.map((cell, at) => joinCells(cell, their[at]!)) }
+      : null
   const children = joinBlocks(our, their)
-  if (tables) return { ...ours, children: children.map(gatherCells) }
   const isList = (node: PageNode) => typeof node === 'object' && /^[uo]l$/.test(node.name)
   // An item is one line and the lists below it.
   return ours.name === 'li' && !children.every((child, at) => isList(child) === at > 0) ? null : { ...ours, children }

@@ -12,7 +12,7 @@ import {
   type PageElement,
   type PageNode,
 } from './elements'
-import { gatherCells } from './joinedCells'
+import { haveSameColumns } from './haveSameColumns'
 import { joinRuns } from './joinRuns'
 import { isWithinSame, matchLines } from './matchLines'
 import { mergeDiagram } from './mergeDiagram'
@@ -20,7 +20,6 @@ import { mergeLines, saysLine } from './mergeLines'
 import { listLines, writeLines, type PageLine } from './pageLines'
 import { Places } from './Places'
 import { samePicture } from './samePicture'
-import { settleColumns } from './settleColumns'
 
 export interface MergeOptions {
   /** Called when both sides have changed the same words. */
@@ -110,13 +109,13 @@ export function mergeElement(
       children: readElements(mergeLines(base.children, ours.children, theirs.children, options.onSameWords)),
     }
   }
-  const tables = base.name === 'table' && settleColumns([base, ours, theirs])
-  const [former, our, their] = (tables || all).map(element => element.children) as [Blocks, Blocks, Blocks]
-  const hasSameCells = base.name === 'tr' && former.length === our.length && former.length === their.length
-  const children = hasSameCells
+  if (base.name === 'table' && !haveSameColumns(all)) return null
+  const [former, our, their] = all.map(element => element.children) as [Blocks, Blocks, Blocks]
+  const isRow = base.name === 'tr'
+  if (isRow && (former.length !== our.length || former.length !== their.length)) return null
+  const children = isRow
     ? former.flatMap((cell, at) => mergeBlock(cell, our[at]!, their[at]!, options))
     : mergeBlocks(former, our, their, options)
-  if (tables) return { name, attributes, children: children.map(gatherCells) }
   return isContainer(base) || children.length <= 1 ? { name, attributes, children } : null
 }
 

@@ -19,6 +19,51 @@ const changes = [
   'splitCell',
 ] as const
 
+/** "a b | 1 2 | 3 _" is a heading with two rows, the last with an empty cell. */
+function write(text: string): string {
+  const rows = text.split(' | ').map((row, at) => {
+    const name = at === 0 ? 'th' : 'td'
+    const cells = row.split(' ').map(cell => `<${name}><p>${cell === '_' ? '' : cell}</p></${name}>`)
+    return `<tr>${cells.join('')}</tr>`
+  })
+  return `<table><tbody>${rows.join('')}</tbody></table>`
+}
+
+test.each([
+  {
+    name: 'new rows and a value',
+    ours: 'a b | 1 2 | 3 5 | 7 _',
+    theirs: 'a b | 1 2 | _ 8 | 3 4',
+    merged: ['a b | 1 2 | _ 8 | 3 5 | 7 _'],
+  },
+  {
+    name: 'another heading and a new row',
+    ours: 'a new | 1 2 | 3 4',
+    theirs: 'a b | 1 2 | 3 4 | 5 6',
+    merged: ['a new | 1 2 | 3 4 | 5 6'],
+  },
+  {
+    name: 'values that have changed places and a new row',
+    ours: 'a b | 2 1 | 3 4',
+    theirs: 'a b | 1 2 | 3 4 | 5 6',
+    merged: ['a b | 2 1 | 3 4 | 5 6'],
+  },
+  {
+    name: 'a new column and a new row, which stay apart',
+    ours: 'a n b | 1 5 2 | 3 6 4',
+    theirs: 'a b | 1 2 | 7 8 | 3 4',
+    merged: ['a n b | 1 5 2 | 3 6 4', 'a b | 1 2 | 7 8 | 3 4'],
+  },
+])('joins $name', ({ ours, theirs, merged }) => {
+  expect(mergeContent(write('a b | 1 2 | 3 4'), write(ours), write(theirs))).toBe(merged.map(write).join(''))
+})
+
+test('a heading that becomes a row keeps what somebody else writes in it', () => {
+  const base = write('a b | 1 2')
+  const merged = mergeContent(base, base.replaceAll('th>', 'td>'), write('a bc | 1 2'))
+  expect(merged).toBe(write('a bc | 1 2').replaceAll('th>', 'td>'))
+})
+
 const table =
   '<table><tbody><tr><th colspan="3"><p>A trip</p></th></tr><tr><th><p>a</p></th><th><p>b</p></th><th><p>c</p></th></tr>' +
   '<tr><td><p>1</p></td><td><p>2</p></td><td><p>3</p></td></tr><tr><td><p>4</p></td><td><p></p></td><td><p>5</p></td></tr>' +
@@ -76,14 +121,14 @@ test('a table with joined cells stays whole, and its values under their headings
     const page = read(merged)
     expect(writePageHtml(page), told).toBe(merged)
     for (const word of `${ours}${theirs}`.match(/[abc+]*:[ot]\d/g) ?? []) expect(merged, told).toContain(word)
-    const found = page.child(0)
-    if (found.type.name !== 'table') continue
-    const map = TableMap.get(found)
-    expect(map.problems, told).toBeNull()
-    for (const at of new Set(map.map)) {
-      const headings = findHeadings(found, at)
-      for (const [, heading] of found.nodeAt(at)!.textContent.matchAll(/(?:^| )([abc]):/g))
-        if (merged.includes(`<p>${heading}</p>`)) expect(headings, told).toContain(heading)
+    for (const found of page.children.filter(({ type }) => type.name === 'table')) {
+      const map = TableMap.get(found)
+      expect(map.problems, told).toBeNull()
+      for (const at of new Set(map.map)) {
+        const headings = findHeadings(found, at)
+        for (const [, heading] of found.nodeAt(at)!.textContent.matchAll(/(?:^| )([abc]):/g))
+          if (writePageHtml(found).includes(`<p>${heading}</p>`)) expect(headings, told).toContain(heading)
+      }
     }
   }
 })
