@@ -14,6 +14,11 @@ export class RandomPeople {
   private readonly deletedIds = new Set<string>()
   /** Words whose line somebody has taken out, or was about to. Nobody ever writes on in such a line. */
   private readonly removed = new Set<string>()
+  /**
+   * Words on pages of a day. They can stand there twice, and their beginnings too, if somebody writes on while another device
+   * joins two pages of the day.
+   */
+  private readonly ofDays = new Set<string>()
   private count = 0
   /** Bytes are stored before their record, so a device that is killed in between may keep them to itself. */
   readonly halfPainted = new Set<string>()
@@ -60,12 +65,13 @@ export class RandomPeople {
   async listWrong(device: Device): Promise<string[]> {
     const pages = (await device.list('documents')).map(({ content }) => content).join()
     const found = countBy(pages.match(/word\d+x?/g))
+    const isOnce = (word: string) => found[word] === 1 || (found[word] && this.ofDays.has(word))
     const wrong = [...this.words].flatMap(([word, id]) =>
-      found[word] === 1 || (this.removed.has(word) && !found[word]) || (this.deletedIds.has(id) && !found[word])
+      isOnce(word) || (this.removed.has(word) && !found[word]) || (this.deletedIds.has(id) && !found[word])
         ? []
         : `${word} of ${id} ${found[word] ?? 0} times`,
     )
-    return [...wrong, ...Object.keys(found).filter(word => !word.endsWith('x') && found[`${word}x`])]
+    return [...wrong, ...Object.keys(found).filter(word => found[`${word}x`] && !this.ofDays.has(`${word}x`))]
   }
 
   /** What the tree of the sidebar does not lead to. */
@@ -99,6 +105,7 @@ export class RandomPeople {
   /** In a line of its own or behind others, often with a save before the last letter. */
   private async write(device: Device, { content: shown, ...page }: Row): Promise<void> {
     const word = `word${this.count++}x`
+    if (page['dailyDoc']) this.ofDays.add(word)
     let basedOn = typeof shown === 'string' ? shown : undefined
     const lines = basedOn?.match(/<p>.*?<\/p>/g) ?? []
     const line = Math.random() < 0.5 ? sample(lines) : undefined

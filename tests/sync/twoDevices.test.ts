@@ -252,15 +252,18 @@ test.each([
   await agreeOn('documents', [{ content: joined.join('') }, { content: joined.join('') }])
 })
 
+const beginDaysWith = async (device: Device, template: string) => {
+  await device.save('documents', page('template', { template: true, content: template }))
+  await device.window.save('', 'vaults', { id: vaultId, preferences: { myDayTemplateId: 'template' } })
+  await agreeOn('documents', [{ id: 'plan' }, { id: 'template' }])
+  for (const device of devices) await device.synced()
+}
+
 test.each(['plain', 'encrypted'])(
   'two pages of one day that began with a template keep each line that somebody wrote (%s)',
   async kind => {
     const { laptop, phone } = await start(kind)
-    const template = ['Mood:', 'Slept hours'].map(line).join('')
-    await laptop.save('documents', page('template', { template: true, content: template }))
-    await laptop.window.save('', 'vaults', { id: vaultId, preferences: { myDayTemplateId: 'template' } })
-    await agreeOn('documents', [{ id: 'plan' }, { id: 'template' }])
-    for (const device of devices) await device.synced()
+    await beginDaysWith(laptop, ['Mood:', 'Slept hours'].map(line).join(''))
     laptop.line.cut()
     const write = (device: Device, id: string, hour: string, ...lines: string[]) => {
       const day = { dailyDoc: '2026-03-01', createdAt: `2026-03-01T${hour}:00:00Z` }
@@ -317,15 +320,17 @@ test('the template of a day stands once on a page that two devices began, with w
   const { laptop, phone } = await start()
   const task = (id: string, text: string, completed = false) =>
     `<li><div data-type="taskItemContent" id="${id}" completed="${completed}">${text}</div></li>`
+  const write = (tasks: string) => `<h2>Today</h2><ul>${tasks}</ul>`
   const day = (id: string, tasks: string, createdAt: string) =>
-    page(id, { dailyDoc: '2026-03-01', createdAt, content: `<h2>Today</h2><ul>${tasks}</ul>` })
+    page(id, { dailyDoc: '2026-03-01', createdAt, content: write(tasks) })
+  await beginDaysWith(laptop, write(task('template', 'Water')))
   laptop.line.cut()
   await phone.save('documents', day('morning', task('morning', 'Water'), '2026-03-01T08:00:00Z'))
   await laptop.save('documents', day('noon', task('noon', 'Water', true) + task('own', 'Run'), '2026-03-01T12:00:00Z'))
   await phone.synced()
   laptop.line.mend()
-  const content = `<h2>Today</h2><ul>${task('morning', 'Water', true)}${task('own', 'Run')}</ul>`
-  await agreeOn('documents', [{ id: 'morning', content }, { id: 'plan' }])
+  const content = write(task('morning', 'Water', true) + task('own', 'Run'))
+  await agreeOn('documents', [{ id: 'morning', content }, { id: 'plan' }, { id: 'template' }])
 })
 
 test('what is added to the page of a day while another device merges it away joins the merged one', async () => {
@@ -341,7 +346,10 @@ test('what is added to the page of a day while another device merges it away joi
   phone.line.mend()
   await phone.synced()
   laptop.line.mend()
-  await agreeOn('documents', [{ id: 'morning', content: '<p>morning</p><p>noon and night</p>' }, { id: 'plan' }])
+  await agreeOn('documents', [
+    { id: 'morning', content: '<p>morning</p><p>noon</p><p>noon and night</p>' },
+    { id: 'plan' },
+  ])
   await agreeOn('images', [{ id: 'photo', entityId: 'morning' }])
   for (const device of [laptop, phone]) {
     await expect.poll(() => device.get('versions', 'kept'), patiently).toMatchObject({ entityId: 'morning' })

@@ -1,5 +1,5 @@
 import { partition, sortBy } from 'lodash-es'
-import { joinDays } from '@/shared/pageHtml/merge/joinDays'
+import { mergeDays } from '@/shared/pageHtml/merge/mergeDays'
 import { TOLD_TO_ALL, type StoredDocument } from '@/shared/records'
 import { readFileIdTime } from '@/shared/vaultFolder/fileIds'
 import type { Fields } from '../base/BaseIndexedDB'
@@ -47,8 +47,8 @@ export async function joinBegunDays({ context, vault }: ImportTools, paths: read
     const [[page], [begun]] = partition(ofDay, isFromFile)
     if (!page || begun?.id !== id) continue
     // What was begun goes last: whoever is writing there keeps the distance to the end (`useMergedDay`).
-    const known = [await readDayTemplate({ context, vaultId: vault.id })]
-    const content = joinDays(page.content, begun.content, { known })
+    const template = await readDayTemplate({ context, vaultId: vault.id })
+    const content = mergeDays(template, page.content, begun.content)
     await Documents.save(vault.id, { id: page.id, content }, { clientId: TOLD_TO_ALL })
     await moveAttachments({ context, vaultId: vault.id }, new Map([[id, page.id]]))
     await Documents.delete(vault.id, { id }, { clientId: TOLD_TO_ALL })

@@ -63,7 +63,7 @@ function isSameBlock(block: PageNode, other: PageNode): boolean {
 }
 
 /** Null when both have to stay. */
-export function joinNodes(ours: PageNode, theirs: PageNode): PageNode | null {
+function joinNodes(ours: PageNode, theirs: PageNode): PageNode | null {
   if (typeof ours === 'string' || typeof theirs === 'string') return null
   if (isLine(ours) && isLine(theirs)) return joinLines(ours, theirs)
   if (!isContainer(ours) || ours.name !== theirs.name) return samePicture(ours, theirs)

@@ -2,6 +2,7 @@ import { diffLists } from '../../diffLists'
 import { wordsOf } from './alignBlocks'
 import {
   htmlOf,
+  isBlank,
   isContainer,
   isLine,
   isTask,
@@ -103,11 +104,10 @@ export function mergeElement(
   if (!name || !attributes || new Set(all.map(kindOf)).size > 1) return null
 
   if (isLine(base)) {
-    return {
-      name,
-      attributes,
-      children: readElements(mergeLines(base.children, ours.children, theirs.children, options.onSameWords)),
-    }
+    const text = mergeLines(base.children, ours.children, theirs.children, options.onSameWords)
+    // What two people write into an empty line are two lines.
+    const isOfBoth = isBlank(base) && [ours, theirs].every(({ children }) => children.map(htmlOf).join('') !== text)
+    return isOfBoth ? null : { name, attributes, children: readElements(text) }
   }
   if (base.name === 'table' && !haveSameColumns(all)) return null
   const [former, our, their] = all.map(element => element.children) as [Blocks, Blocks, Blocks]
@@ -166,16 +166,21 @@ function joinInsertions(
     const longer = (isSame(their) ? findLonger : samePicture)(our.node, their.node)
     return longer === their.node ? their : longer ? { ...our, node: longer } : null
   }
-  const [our, their] = [ours, theirs].map(lines => lines.map(({ node }) => htmlOf(node))) as [string[], string[]]
-  for (const { from, to, newFrom, newTo } of diffLists(our, their)) {
+  for (const { from, to, newFrom, newTo } of diffLists(keysOf(ours), keysOf(theirs))) {
     joined.push(ours.slice(next, from), joinRuns(ours.slice(from, to), theirs.slice(newFrom, newTo), join))
     next = to
   }
   return [...joined, ours.slice(next)].flat()
 }
 
+/** An empty line goes with the one before it. By itself it would be the same as any other. */
+function keysOf(lines: readonly PageLine[]): string[] {
+  let before = ''
+  return lines.map(({ node }) => (before = isBlank(node) ? before + htmlOf(node) : htmlOf(node)))
+}
+
 /** Of two lines the one that says all that the other does, or a picture that is the same. */
-export function findLonger(one: PageNode, other: PageNode): PageNode | null {
+function findLonger(one: PageNode, other: PageNode): PageNode | null {
   return saysAllOf(one, other) ? one : saysAllOf(other, one) ? other : samePicture(one, other)
 }
 

@@ -1,6 +1,4 @@
 import type { ReturnedRow } from '@/shared/cloud/contract'
-import { digestLines } from '@/shared/pageHtml/merge/joinDays'
-import { bodyOf } from '../../base/Fields'
 import type { Database } from '../../layer/Database'
 import type { WriteTransaction } from '../../layer/Transaction'
 import { recordKey } from '../changeSets/readChangesSince'
@@ -47,8 +45,6 @@ export interface CloudState {
   day?: string
   /** This device has joined another page of the day into this one, and the cloud has yet to get that. */
   hasJoinedDay?: boolean
-  /** Of a day's page: digests of the lines that the cloud has had of it, the latest last. */
-  formerLines?: number[]
   /** Of a record that was the same as another one: the id of that. What arrives may still name this one. */
   mergedInto?: string
 }
@@ -60,9 +56,6 @@ export interface LostRow extends Pick<ReturnedRow, 'revision' | 'start'> {
 /** So many texts are kept that backups have taken from the cloud. */
 export const MOST_LOST = 3
 
-/** While somebody types, each state of a line counts. */
-const MOST_LINES = 500
-
 /** What the device had of a lost record each time, the latest first. */
 export function listLost({ lost, formerlyLost = [] }: CloudState): LostRow[] {
   return lost ? [lost, ...formerlyLost] : []
@@ -71,12 +64,6 @@ export function listLost({ lost, formerlyLost = [] }: CloudState): LostRow[] {
 /** For a record that the cloud has again. */
 export function makeGood({ lost, formerlyLost = [] }: CloudState): Pick<CloudState, 'lost' | 'formerlyLost'> {
   return lost ? { lost: undefined, formerlyLost: [lost, ...formerlyLost].slice(0, MOST_LOST) } : {}
-}
-
-/** For a page that the cloud gets or has got. Another device may join that into its own page of the day at any time. */
-export function noteLines({ formerLines = [] }: CloudState, page: SyncedRecord): Pick<CloudState, 'formerLines'> {
-  if (!page['dailyDoc']) return {}
-  return { formerLines: [...new Set([...formerLines, ...digestLines(bodyOf(page, 'content'))])].slice(-MOST_LINES) }
 }
 
 /** By the records' ids. */

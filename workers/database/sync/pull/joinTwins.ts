@@ -1,6 +1,6 @@
 import { partition, pick, sortBy } from 'lodash-es'
 import { joinContent } from '@/shared/pageHtml/merge/joinContent'
-import { withTasksOf } from '@/shared/pageHtml/merge/joinDays'
+import { withTasksOf } from '@/shared/pageHtml/merge/withTasksOf'
 import { TOLD_TO_ALL } from '@/shared/records'
 import { isNumberedName } from '@/shared/vaultFolder'
 import { byBirth } from '../../base/byBirth'

@@ -1,7 +1,6 @@
 import { groupBy, isEmpty } from 'lodash-es'
-import { holdsAdditions } from '@/shared/pageHtml/merge/holdsAdditions'
-import { joinDays, takeChanges, type Beginnings } from '@/shared/pageHtml/merge/joinDays'
-import { addMissingKeys, readFileIdTime } from '@/shared/vaultFolder'
+import { mergeDays } from '@/shared/pageHtml/merge/mergeDays'
+import { addMissingKeys } from '@/shared/vaultFolder'
 import { bodyOf, idsOf, isSame, pathOf, timeOf } from '../../base/Fields'
 import { isInCloud } from '../protocol/cloudStates'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
@@ -40,9 +39,7 @@ export function mergeDailyDocs(arrivals: Arrival[], template = ''): void {
     let yamlHeader = survivor.record?.['yamlHeader']
     const arePublic = others.every(({ record }) => record?.['sharingUuid'])
     for (const other of others) {
-      const areMirrored = [survivor, other].some(({ id, isMirrored }) => isMirrored || readFileIdTime(id) !== null)
-      const { formerLines } = other.state
-      content = append(content, other, { known: [template], formerLines, areMirrored })
+      content = mergeDays(template, content, textOf(other))
       properties = joinValues(null, properties, other.record?.['properties'])
       yamlHeader = addHeader(yamlHeader, other.record?.['yamlHeader'])
       other.record = null
@@ -70,19 +67,6 @@ export function mergeDailyDocs(arrivals: Arrival[], template = ''): void {
 
 export function dayOf(page: SyncedRecord | null): string {
   return page ? bodyOf(page, 'dailyDoc') : ''
-}
-
-/**
- * Adds the text of a page, unless this device or another has merged it already. Then only its changes since are added.
- * One whose deletion has yet to come may be merged too, so nothing is taken for removed because of it.
- */
-function append(content: string, page: Arrival, beginnings: Beginnings): string {
-  const text = textOf(page)
-  if (content.includes(text)) return content
-  const sent = bodyOf(page.cloudRow ?? page.lostRows?.[0] ?? page.edit?.base ?? {}, 'content')
-  const isMerged = page.state.revision === null || !page.stored || holdsAdditions(text, '', sent)
-  if (sent && isMerged) return takeChanges(content, sent, text, beginnings)
-  return joinDays(content, text, { ...beginnings, known: [...(beginnings.known ?? []), sent] })
 }
 
 /** Joins the front matter of both files, in which other programs may keep something. */

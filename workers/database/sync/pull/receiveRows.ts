@@ -1,6 +1,6 @@
 import { chunk, remove } from 'lodash-es'
 import { idsOf, timeOf } from '../../base/Fields'
-import { makeGood, noteLines, readCloudStates, readMerged, type CloudState } from '../protocol/cloudStates'
+import { makeGood, readCloudStates, readMerged, type CloudState } from '../protocol/cloudStates'
 import { lastPushOf } from '../protocol/SyncContext'
 import { keptRow } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
@@ -138,7 +138,6 @@ function arrive(pull: Pull, service: SyncableService, known: Held, revision: num
       ...{ row: keptRow(service, row.sealed), sentRow: undefined },
       hasJoinedDay: owed && held.state.hasJoinedDay,
       ...(!owed && makeGood(held.state)),
-      ...noteLines(held.state, opened),
     },
   }
 }

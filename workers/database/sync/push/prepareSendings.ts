@@ -2,7 +2,7 @@ import { compact, times } from 'lodash-es'
 import type { ReturnedRow } from '@/shared/cloud/contract'
 import { ChangeType } from '@/shared/records'
 import { bodyOf } from '../../base/Fields'
-import { isInCloud, listLost, MOST_LOST, noteLines, readCloudStates, type CloudState } from '../protocol/cloudStates'
+import { isInCloud, listLost, MOST_LOST, readCloudStates, type CloudState } from '../protocol/cloudStates'
 import type { Session } from '../protocol/Session'
 import type { Edit } from '../services/readEdits'
 import { filterOutProperties, isNews, keptRow } from '../services/recordFields'
@@ -69,9 +69,9 @@ export async function prepareSendings(
     const isRowUnknown = service.keepsRows && !sending.state.row
     sending.isWhole = sending.type === ChangeType.CREATE || 'sealProof' in record || isRowUnknown
     sending.body = toBody(service, sending, record)
-    const { isWhole, state, body, obj } = sending
+    const { isWhole, state, body } = sending
     const sentRow = keptRow(service, isWhole ? body : { ...state.row, ...body })
-    sending.state = { ...state, sentRow, ...noteLines(state, obj!) }
+    sending.state = { ...state, sentRow }
   }
   await addLostRows(session, service, written)
   return prepared
