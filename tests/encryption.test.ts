@@ -123,6 +123,20 @@ test('neither asks again after a restart, and what is typed on one shows on the 
   expect(await readCloud(account)).not.toContain('zanzibar')
 })
 
+test('a browser reads the dates in its tasks itself, also without the network', async () => {
+  await web.keyboard.down('Control')
+  await web.keyboard.press('End')
+  await web.keyboard.up('Control')
+  await web.keyboard.type('\n\n\n[] call Ann tomorrow at 5')
+  await web.waitForSelector('.date-decoration::-p-text(tomorrow at 5)')
+  await web.setOfflineMode(true)
+  await web.keyboard.type('\n\ncall Bo friday')
+  await web.waitForSelector('.date-decoration::-p-text(friday)')
+  await web.keyboard.press('Enter')
+  await web.setOfflineMode(false)
+  expect(await readCloud(account)).not.toContain('call Bo')
+})
+
 test('the recovery file opens the vault on a new device, and the others ask for the new passphrase', async () => {
   const phone = await Phone.open(browser, 'ios', backend.url)
   await logIn(phone.page, account)

@@ -38,19 +38,6 @@ async function prepare(): Promise<void> {
 const press = (...keys: KeyInput[]) => pressTogether(page, ...keys)
 const type = (text: string) => page.keyboard.type(text)
 
-async function readDatesSlowly(): Promise<void> {
-  await page.evaluate(async () => {
-    const { Assistant } = window.devicedriver!
-    const answer = Assistant.quickadd
-    Assistant.quickadd = async question => {
-      await new Promise(resolve => setTimeout(resolve, 1000))
-      return answer(question)
-    }
-    // An editor that is there already asks as before.
-    await window.services.tabs.closeTabsByFilter(() => true)
-  })
-}
-
 /** Where a word stands: in the focused field, or in the text of the shown page. */
 function placeOf(word: string): Promise<string> {
   return page.evaluate(word => {
@@ -128,7 +115,6 @@ test('what is typed right after a date in a task stays there, however soon the c
   await press('Control', 'End')
   await type(' end')
   await eventually(async () => expect(await placeOf('last end')).toBe('text'))
-  // Enter takes the date, or begins the next task where the date was not found yet.
   expect(await page.$eval('.tab-group.active .ProseMirror', text => text.textContent)).toMatch(/milk.*bread.*last end$/)
 })
 
@@ -136,7 +122,6 @@ test('a click waits for the keys before it, so that what was typed stands where 
   await page.evaluate(() =>
     window.services.entities.page.create({ title: 'Errands', content: '<p>first</p><p>middle</p><p>last</p>' }),
   )
-  await readDatesSlowly()
   await openPage(page, 'Errands')
   await page.locator('.ProseMirror ::-p-text(first)').click()
   await press('End')
@@ -192,18 +177,6 @@ test.each([
 })
 
 test.each([
-  {
-    place: 'a task while the date before it is read',
-    async begin() {
-      await readDatesSlowly()
-      await openPage(page, 'Crete')
-      await page.click('.ProseMirror')
-      await press('Control', 'End')
-      await type('\n[] and 3 breads\n')
-      // Until the window has drawn its answer to Enter, a dialog would count as that.
-      await wait(100)
-    },
-  },
   {
     place: 'the search after a pause',
     async begin() {

@@ -298,7 +298,6 @@ test('a change from elsewhere beside a label offers nothing to somebody who has 
 })
 
 test('a date that is typed in a task is offered, and a rejected one stays as text', async () => {
-  await page.waitForFunction(() => window.devicedriver!.Assistant.isActive(), { polling: 100 })
   await write('<p>|</p>')
   await type('[] pay rent every month')
   await shows('.date-decoration', ['every month'])
@@ -323,6 +322,17 @@ test('Enter takes the date that was typed up to it, and the next word stands apa
   await type('[] buy 1/2 kg flour\ncall Bo friday 15:30\nWater')
   await holds('<ul><li>[ ] buy 1/2 kg flour</li><li>[ ] call Bo Water</li></ul>')
   await inFile('Notes', /buy 1\/2 kg flour\s*\n.*call Bo Water +start:dateTime:\d+/)
+})
+
+test('a task does not keep the date of the line above beside another one in its words', async () => {
+  await write('<p>|</p>')
+  await type('[] wash the car tomorrow 9:00\n\nfetch the van saturday 5pm')
+  await shows('.date-decoration', ['saturday 5pm'])
+  await inFile('Notes', /wash the car +start:.*\n.*fetch the van saturday 5pm +start:/)
+  await press('ArrowUp')
+  await inFile('Notes', /wash the car +start:.*\n.*fetch the van saturday 5pm\s*$/)
+  await press('Control+Z')
+  await inFile('Notes', /fetch the van saturday 5pm +start:/)
 })
 
 test('an hour that is typed later joins the date of its line, and not that of the line above', async () => {

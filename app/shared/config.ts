@@ -55,6 +55,8 @@ export interface RuntimeConfig {
   chatService?: { url: string; model: string }
   /** Of the phone builds: the application's page in the store that it came from. */
   appStoreUrl?: string
+  /** Another program reads the dates in typed tasks. */
+  hasDateAssistant?: boolean
   /** Shown where something went wrong. */
   supportEmail?: string
   /** Where the help menu, the starter pages and the settings lead. */

@@ -1,13 +1,18 @@
-import { spawn, type ChildProcess } from 'node:child_process'
-import { fileURLToPath } from 'node:url'
+import { spawn } from 'node:child_process'
 import type { Host } from '../Host'
 import { VelnorAssistant } from './VelnorAssistant'
 
 /** Milliseconds. The first screen does not wait for the assistant, nor share the processor with it. */
 const START_DELAY = 2500
 
+/** Only where the environment names a program that reads dates: the window can do that itself. */
 export function registerQuickaddService(host: Host): void {
-  const assistant = new VelnorAssistant(spawnAssistant)
+  const program = process.env['VELNOR_ASSISTANT']
+  if (!program) return
+
+  const assistant = new VelnorAssistant(portArgument =>
+    spawn(program, [portArgument], { stdio: ['pipe', 'ignore', 'ignore'], windowsHide: true }),
+  )
   setTimeout(() => void assistant.start(), START_DELAY).unref()
   host.beforeQuit(() => assistant.quit())
 
@@ -16,18 +21,4 @@ export function registerQuickaddService(host: Host): void {
     void assistant.start()
     return assistant.isActive()
   })
-}
-
-/**
- * Starts the program beside the host's script, or the one that the environment names. Ours ends when its input does.
- */
-function spawnAssistant(portArgument: string): ChildProcess {
-  const own = [
-    process.execPath,
-    '--max-semi-space-size=1',
-    fileURLToPath(new URL('velnor-assistant.mjs', import.meta.url)),
-  ]
-  const other = process.env['VELNOR_ASSISTANT']
-  const [program, ...rest] = other ? [other] : own
-  return spawn(program!, [...rest, portArgument], { stdio: ['pipe', 'ignore', 'ignore'], windowsHide: true })
 }

@@ -168,6 +168,7 @@ function configOf(platform: PlatformFlags, { pages, config, release }: HostOptio
     sep: platform.isWindows ? '\\' : '/',
     env,
     systemFrame: true,
+    hasDateAssistant: Boolean(process.env['VELNOR_ASSISTANT']),
     ...(release && { version: release.version }),
     ...config,
   }

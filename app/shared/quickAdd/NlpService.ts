@@ -17,18 +17,16 @@ export interface NlpSurroundings {
   dateTimeOptions: () => Promise<{ timeFormat?: string; dateFormat?: string } | null>
   /** The best one first. */
   parsers: QuickaddParser[]
-  /** Asked when none of them answers, in place of the built-in parser. */
-  fallback?: (text: string, now: Date, options: QuickaddOptions) => Promise<QuickAddResult> | QuickAddResult
 }
 
-/** Takes a typed line apart with the best parser that answers; the fallback always does. */
+/** Takes a typed line apart with the best parser that answers; the built-in one always does. */
 export class NlpService {
   constructor(private readonly surroundings: NlpSurroundings) {}
 
   async quickAdd(text: string, now = new Date()): Promise<QuickAddResult> {
     if (!text) return { title: text, labels: [] }
 
-    const { dateTimeOptions, parsers, fallback = parseQuickAddText } = this.surroundings
+    const { dateTimeOptions, parsers } = this.surroundings
     const { timeFormat, dateFormat } = (await dateTimeOptions()) ?? {}
     const options = { pm_bias: timeFormat === 'HOUR_12', date_format: dateFormat === 'EU' ? 'EU' : 'US' }
     const question = { data: text, ts: formatISO(now).split('+')[0]!, options }
@@ -40,6 +38,6 @@ export class NlpService {
         console.error('A parser of dates failed', error)
       }
     }
-    return fallback(text, now, options)
+    return parseQuickAddText(text, now, options)
   }
 }

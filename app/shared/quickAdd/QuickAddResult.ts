@@ -27,20 +27,12 @@ export interface QuickaddReply {
 }
 
 /** A typed line, taken apart. */
-export interface QuickAddResult {
+export interface QuickAddResult extends Partial<Omit<QuickaddReply, 'start' | 'end'>> {
   title: string
   labels: string[]
   start?: TaskDateObject | null
   end?: TaskDateObject | null
-  recurrence?: string | null
-  /** "yyyy-MM-dd" of a date without a time. */
-  date?: string | null
-
-  parsed_text?: string
-  parsed_elsewhere?: string
-  leaves_day_open?: boolean
-  text?: string
-  rrule?: string | null
   start_time?: string | null
   end_time?: string | null
+  recurrence?: string | null
 }

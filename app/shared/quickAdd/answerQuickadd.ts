@@ -15,18 +15,15 @@ export function answerQuickadd({
   ...options
 }: { data: string; ts: string } & QuickaddOptions): QuickaddReply {
   const occasion = findOccasion(data, readClock(ts), options)
-  const [place, elsewhere, ...others] = occasion?.places ?? []
-  if (!occasion || !place || others.length) {
-    const nothing = { date: '', start: '', end: '', rrule: '', parsed_text: '', parsed_elsewhere: '' }
-    return { text: data, ...nothing, leaves_day_open: false }
-  }
+  const places = occasion?.places ?? []
+  const [parsed_text = '', parsed_elsewhere = ''] = places.map(({ text }) => text.trim())
   return {
-    text: without(elsewhere ? without(data, elsewhere) : data, place),
-    ...datesOf(occasion),
-    rrule: occasion.rule,
-    parsed_text: place.text.trim(),
-    parsed_elsewhere: elsewhere?.text.trim() ?? '',
-    leaves_day_open: !occasion.namesDay,
+    text: places.reduceRight(without, data),
+    ...(occasion ? datesOf(occasion) : { date: '', start: '', end: '' }),
+    rrule: occasion?.rule ?? '',
+    parsed_text,
+    parsed_elsewhere,
+    leaves_day_open: occasion?.namesDay === false,
   }
 }
 

@@ -1,7 +1,8 @@
 import type { Clock } from './TimeWords'
 
-const HOUR = 60
-const HALF_DAY = 12 * HOUR
+/** Minutes. */
+export const HOUR = 60
+export const HALF_DAY = 12 * HOUR
 /** Nobody makes an appointment for an earlier hour of the morning without saying so. */
 const FIRST_MORNING_HOUR = 8 * HOUR
 /** The earliest hour that each word means: the 8 of a "movie night" is the evening's, and its 2 the morning's. */

@@ -5,7 +5,7 @@ import { dayCodes, months } from './dayForms'
 import { endOf, findPhrases, namesDay, repeats, type Phrase } from './findPhrases'
 import { isMeant, isUnsettled } from './isMeant'
 import type { QuickaddOptions } from './QuickAddResult'
-import { units, type Place, type TimeWords, type Unit } from './TimeWords'
+import { units, type Place, type TimeWords } from './TimeWords'
 
 /** Letters. Whatever is longer was pasted. */
 export const LONGEST_LINE = 2000
@@ -33,15 +33,11 @@ export function findOccasion(text: string, now: Date, options: QuickaddOptions):
   const phrases = findPhrases(text, now, options.date_format === 'EU')
   if (phrases.some(phrase => isUnsettled(text, phrase))) return null
 
-  const meant = phrases.filter(phrase => isMeant(text, phrase))
-  const [first, second, ...more] = meant
+  const [first, second, ...more] = phrases.filter(phrase => isMeant(text, phrase))
   if (!first || more.length) return null
-  if (second) {
-    const isApart = meant.some(phrase => repeats(phrase) || !namesDay(phrase))
-    if (!isApart || meant.some(({ index }) => /\bfor $/i.test(text.slice(0, index)))) return null
-  }
-  // "Fix friday report at 5": that may be on friday.
+  const meant = second ? [first, second] : [first]
   const isWhole = !second && namesDay(first)
+  // "Fix friday report at 5": that may be on friday.
   if (!isWhole && phrases.some(phrase => !meant.includes(phrase) && namesDay(phrase))) return null
   if (!isWhole && !second && !repeats(first) && mayNameDay(text, first)) return null
 
@@ -66,17 +62,12 @@ function mayNameDay(text: string, hour: Phrase): boolean {
   return dayWords.test(`${before}|${text.slice(endOf(hour))}`) || (/\d,? $/.test(before) && /^\d/.test(hour.text))
 }
 
-function readOccasion(
-  words: TimeWords[],
-  text: string,
-  now: Date,
-  { pm_bias }: QuickaddOptions,
-): Omit<Occasion, 'places'> | null {
+function readOccasion(words: TimeWords[], text: string, now: Date, { pm_bias }: QuickaddOptions) {
   const [clocks = [], ...otherClocks] = words.flatMap(({ clocks }) => (clocks ? [clocks] : []))
   const [every, ...otherRules] = words.flatMap(({ every }) => every ?? [])
   const days = words.filter(({ fits }) => fits)
-  const needsDay = words.some(({ needs }) => needs === 'day')
-  if (otherClocks.length || otherRules.length || (needsDay && !days.length && !every)) return null
+  if (otherClocks.length || otherRules.length) return null
+  if (!days.length && !every && words.some(({ needs }) => needs === 'day')) return null
 
   const named = maxBy(days, rank)
   const findDay = (from: Date) => {
@@ -115,26 +106,21 @@ function onClock(day: Date, minutes: number): Date {
   return set(day, { hours: Math.floor(minutes / 60), minutes: minutes % 60 })
 }
 
-const frequencies: Partial<Record<Unit, string>> = { day: 'DAILY', week: 'WEEKLY', month: 'MONTHLY', year: 'YEARLY' }
-
 /** Written as the date picker writes its choices, so that it knows them again. */
 function ruleFrom(start: Date, { unit, interval }: NonNullable<TimeWords['every']>, days: TimeWords[]): string | null {
   const period = unit ?? minBy(days, rank)?.comes ?? 'once'
   // "Every month on friday" is no rule, and "every year on the first friday in june" none that is known here.
   const isRule = ({ comes = 'day' }: TimeWords) =>
     period === 'year' ? comes === 'year' : units.indexOf(comes) >= units.indexOf(period)
-  if (!frequencies[period] || !days.every(isRule)) return null
-  const own = {
-    day: '',
-    week: `BYDAY=${dayCodes[start.getDay()]}`,
-    month: `BYMONTHDAY=${start.getDate()}`,
-    year: `BYMONTH=${start.getMonth() + 1};BYMONTHDAY=${start.getDate()}`,
-    once: '',
-  }[period]
+  if (period === 'once' || !days.every(isRule)) return null
+  const [frequency, own] = {
+    day: ['DAILY', ''],
+    week: ['WEEKLY', `BYDAY=${dayCodes[start.getDay()]}`],
+    month: ['MONTHLY', `BYMONTHDAY=${start.getDate()}`],
+    year: ['YEARLY', `BYMONTH=${start.getMonth() + 1};BYMONTHDAY=${start.getDate()}`],
+  }[period] as [string, string]
   const said = days.find(({ comes, rule }) => comes === period && rule)?.rule ?? own
-  return [`RRULE:FREQ=${frequencies[period]}`, said, interval > 1 ? `INTERVAL=${interval}` : '']
-    .filter(Boolean)
-    .join(';')
+  return [`RRULE:FREQ=${frequency}`, said, interval > 1 && `INTERVAL=${interval}`].filter(Boolean).join(';')
 }
 
 const leadingWords = /(?:\b(?:due|on|by|before|at|from|for|starting|no later than|the)\s+)+$/i

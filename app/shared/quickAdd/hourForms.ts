@@ -1,10 +1,8 @@
 import { addMinutes } from 'date-fns'
+import { HALF_DAY, HOUR } from './chooseHours'
 import { onDay } from './dayForms'
 import { count, readCount, words } from './readCount'
 import type { Clock, Form, Meaning, Said } from './TimeWords'
-
-const HOUR = 60
-const HALF_DAY = 12 * HOUR
 
 const to = '(?: ?[-–] ?| (?:to|till|until) )'
 const hour = '(?:2[0-3]|1\\d|0?\\d)'
@@ -64,12 +62,13 @@ function readClocks(said: string[]): Clock[] {
   return said.map(readClock).map(({ minutes, isOpen }) => ({ minutes, isOpen: isOpen && isOfTwelveHours }))
 }
 
+/** Midnight is the one that follows. */
+const middles: Record<string, number> = { noon: HALF_DAY, midday: HALF_DAY, midnight: 2 * HALF_DAY }
 const minutesOf: Record<string, number> = { five: 5, ten: 10, quarter: 15, twenty: 20, half: 30, thirty: 30 }
 
 function readClock(text: string): Clock {
-  if (/noon|midday/i.test(text)) return { minutes: HALF_DAY, isOpen: false }
-  // The night that follows.
-  if (/midnight/i.test(text)) return { minutes: 2 * HALF_DAY, isOpen: false }
+  const middle = middles[text.toLowerCase()]
+  if (middle) return { minutes: middle, isOpen: false }
   const [, part = '', name = '', minutes = '0', half = ''] =
     /^(?:a )?((?:\w+ (?:past|to)|half) )?(\d\d?|[a-z]+)[:.h ]?(\d\d|thirty)?h? ?([ap])?/.exec(text.toLowerCase()) ?? []
   const [shift = '', side] = part.split(' ')

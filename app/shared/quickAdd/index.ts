@@ -1,4 +1,3 @@
-export * from './localAssistant'
 export * from './NlpService'
 export * from './normalizeQuickAddResult'
 export * from './parseQuickAddText'

@@ -1,19 +1,15 @@
 import { endOf, introduced, namesDay, namesHour, repeats, type Phrase } from './findPhrases'
 
 /** "Until friday" is only an end, "move it to friday" done before, and "photos from friday" after it. */
-const otherDay =
+const otherTime =
   /\b(?:a|about|after|any|except|from|not|of|past|re:?|regarding|since|(?<!later )than|till|to|until) (?:the )?$/i
-const otherHour = /\b(?:after|since|till|to|until) $/i
 /** "Move lunch from friday to monday" and "raise it from 3 to 5" name no span. */
 const change = /\b(?:change|cut|decrease|increase|lower|move|postpone|push|raise|reduce|reschedule|shift|swap)d?\b/i
-/** "Run 10 km in 50 minutes" says how fast. */
-const amount = /\b\d+(?:[.,]\d+)? ?[a-z][^,;:]* $/i
 /** "Every day except sunday" and "every week until may" say more than a rule can hold that is typed here. */
 const limit = /\b(?:except|excluding|but|last|until|till|for (?:\S+ )*(?:day|week|month|year|time)s?)\b/i
 /** "At 5 or 6" and "6 or 7 April" are not settled, and "at 9, 12 and 3" is more than one hour. */
 const choice = /^(?:, \d\d?)*,? (?:or|and|&) (?:(?:at|on|the) )*(?:\d|morning|afternoon|evening|night)/i
 const choiceBefore = /\d(?:st|nd|rd|th)? (?:or|and|&) $/i
-
 /** "3pm ET" is another hour here. */
 const timeZone = /^ (?:UTC|GMT|[A-Z]{1,3}T)\b/
 
@@ -27,9 +23,8 @@ const determiner = /\b(?:the|an?|this|my|our|your|his|her|their) $/i
 export function isMeant(text: string, phrase: Phrase): boolean {
   const [before, after] = [text.slice(0, phrase.index), text.slice(endOf(phrase))]
   const isSpan = phrase.words.some(({ ends }) => ends)
-  if (!isSpan && (namesDay(phrase) ? otherDay : otherHour).test(before)) return false
+  if (!isSpan && otherTime.test(before)) return false
   if ((/^from /i.test(phrase.text) || / from $/i.test(before)) && change.test(before)) return false
-  if (/^in /i.test(phrase.text) && namesHour(phrase) && amount.test(before)) return false
   return goesOn.test(after) || standsAlone(phrase, before, after)
 }
 

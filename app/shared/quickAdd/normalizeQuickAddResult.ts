@@ -1,7 +1,8 @@
-import { isEqual, isValid, parseISO, set, startOfDay } from 'date-fns'
+import { addDays, isEqual, isValid, parseISO, set, startOfDay } from 'date-fns'
 import { createTaskDateObject } from '../dates/dateObjects'
 import type { QuickAddResult } from './QuickAddResult'
-import { wholeDays } from './wholeDays'
+
+const lastMinute = { hours: 23, minutes: 59 }
 
 /** Reads a reply of the local assistant or of the backend, which have different names for the same things. */
 export function normalizeQuickAddResult(reply: object): QuickAddResult {
@@ -28,8 +29,9 @@ function readDate(text: string | null): Date | null {
 }
 
 function datesOf(start: Date | null, end: Date | null, day: Date | null): Pick<QuickAddResult, 'start' | 'end'> {
-  if (!start || !end) return day ? wholeDays(day, day) : { start: null, end: null }
-  const lastMinute = set(end, { hours: 23, minutes: 59, seconds: 0, milliseconds: 0 })
-  if (isEqual(start, startOfDay(start)) && isEqual(end, lastMinute)) return wholeDays(start, end)
-  return { start: createTaskDateObject(null, start), end: createTaskDateObject(null, end) }
+  const isTimed = start && end && !(isEqual(start, startOfDay(start)) && isEqual(end, set(startOfDay(end), lastMinute)))
+  if (isTimed) return { start: createTaskDateObject(null, start), end: createTaskDateObject(null, end) }
+  const [first, last] = start && end ? [start, end] : [day, day]
+  // Whole days end with the day after the last one.
+  return { start: createTaskDateObject(first), end: createTaskDateObject(last && addDays(startOfDay(last), 1)) }
 }

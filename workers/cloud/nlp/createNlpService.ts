@@ -1,6 +1,6 @@
 import { apiRoot, isAccepted, type CloudHttp } from '@/shared/cloud'
 import type { DateTimeOptions } from '@/shared/dates'
-import { localAssistant, NlpService, type QuickaddParser } from '@/shared/quickAdd'
+import { NlpService, type QuickaddParser } from '@/shared/quickAdd'
 import type { User } from '@/shared/records'
 import type { CloudContext } from '../CloudContext'
 
@@ -10,12 +10,11 @@ const BACKEND_TIMEOUT = 4000
 export function createNlpService(context: CloudContext, http: CloudHttp): NlpService {
   const read = (path: string) => context.invoke('store', `getters:${path}`, undefined)
 
-  const assistant = localAssistant({
-    isActive: async () =>
-      context.$config.platform === 'desktop' &&
-      Boolean(await context.invoke('deviceService', 'assistant:isActive', undefined)),
-    quickadd: question => context.invoke('deviceService', 'assistant:quickadd', question) as Promise<object | null>,
-  })
+  const assistant: QuickaddParser = async question => {
+    if (!context.$config.hasDateAssistant) return null
+    if (!(await context.invoke('deviceService', 'assistant:isActive', undefined))) return null
+    return (await context.invoke('deviceService', 'assistant:quickadd', question)) as object | null
+  }
 
   /** What is written in a local or an encrypted vault is never shown to the backend. */
   const backend: QuickaddParser = async ({ data, ts, options }) => {

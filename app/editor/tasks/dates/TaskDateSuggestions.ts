@@ -5,21 +5,18 @@ import type { EditorView } from '@tiptap/pm/view'
 import { h } from 'vue'
 import { formatDateLabel } from '@/shared/dates'
 import { useAppSettingsStore } from '@/store'
-import { typeAhead } from '@/ui/focus/heldKeys'
 import { InterfaceCalendar } from '@/ui/icons'
 import type { EditorContext } from '../../EditorContext'
 import { anchorBehind } from '../../suggestions/anchorAt'
 import { SuggestionPopup } from '../../suggestions/SuggestionPopup'
 import { trackInPage } from '../../trackInPage'
-import { createDateAsker, type DateAsker, type DateParser } from './createDateAsker'
+import { createDateAsker, type DateParser } from './createDateAsker'
 import { createNlpService } from './createNlpService'
 import { createWordGap } from './createWordGap'
 import { dateCommands } from './dateCommands'
 import { rememberInheritedDates } from './inheritedDates'
+import { dropDateOfLeftTask, dropInheritedDate, offeredTask } from './dropInheritedDate'
 import { dateMarksKey, drawOffer, followDateMarks, offerOf, type DateSuggestion } from './dateMarks'
-
-/** Milliseconds. Enter does not wait longer for the answer of the parser. */
-const LONGEST_WAIT = 2000
 
 /**
  * Offers to set a date that is typed in a task. Example: for "Call Ana tomorrow" a list with "Tomorrow" appears. Enter
@@ -40,8 +37,6 @@ export function createTaskDateSuggestions(context: EditorContext) {
   const nlp = createNlpService(context)
   const parse: DateParser = text => nlp.quickAdd(text).catch(() => null)
   const wordGap = createWordGap()
-  let asker: DateAsker | null = null
-  let hasWaited = false
 
   function accept(editor: Editor): boolean {
     const suggestion = offerOf(editor.state)?.suggestion
@@ -54,25 +49,6 @@ export function createTaskDateSuggestions(context: EditorContext) {
     editor.view.dispatch(closeHistory(editor.state.tr))
     wordGap.open(editor.state)
     return isAccepted
-  }
-
-  /**
-   * Enter can come before the parser has answered for the last letters. Then it waits for the answer, and so do the
-   * keys that follow. Without a date in the text it is an ordinary Enter.
-   */
-  function enter(editor: Editor): boolean {
-    const answer = hasWaited ? null : asker?.answer()
-    if (!answer) return accept(editor)
-
-    void typeAhead(async () => {
-      await Promise.race([answer, new Promise(resolve => setTimeout(resolve, LONGEST_WAIT))])
-      if (editor.isDestroyed || accept(editor)) return
-      const event = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true })
-      hasWaited = true
-      editor.view.someProp('handleKeyDown', handle => handle(editor.view, event))
-      hasWaited = false
-    })
-    return true
   }
 
   function reject(editor: Editor): boolean {
@@ -108,21 +84,26 @@ export function createTaskDateSuggestions(context: EditorContext) {
     addCommands: () => dateCommands,
 
     addKeyboardShortcuts() {
-      return { Enter: () => enter(this.editor), Escape: () => reject(this.editor) }
+      return { Enter: () => accept(this.editor), Escape: () => reject(this.editor) }
     },
 
     onBlur() {
-      const offer = offerOf(this.editor.state)
-      if (offer) this.editor.commands.removeDecoration(offer.suggestion.id)
+      const { state, view } = this.editor
+      const [offer, task] = [offerOf(state), offeredTask(state)]
+      if (!offer || task === null) return
+      const change = dropInheritedDate(state, task)
+      if (change) view.dispatch(change)
+      this.editor.commands.removeDecoration(offer.suggestion.id)
     },
 
     addProseMirrorPlugins() {
-      const { ask } = (asker = createDateAsker(this.editor, parse))
+      const ask = createDateAsker(this.editor, parse)
       return [
         rememberInheritedDates(),
         new Plugin({
           key: dateMarksKey,
           state: { init: () => [], apply: followDateMarks },
+          appendTransaction: dropDateOfLeftTask,
           view: () => createPopupView(this.editor),
           props: {
             decorations: drawOffer,

@@ -19,10 +19,10 @@ function createTask(text: string) {
   const editor = new Editor({ extensions: [...pageExtensions, DateMarks], content })
   editor.commands.setTextSelection(3 + text.length)
   const answers: ((reply: QuickAddResult) => void)[] = []
-  const { ask, answer: answerToAll } = createDateAsker(editor, () => new Promise(resolve => answers.push(resolve)))
+  const ask = createDateAsker(editor, () => new Promise(resolve => answers.push(resolve)))
   const answer = (question: number, phrase: string) =>
     answers[question]!({ title: '', labels: [], parsed_text: phrase, start: { date: new Date() } })
-  return { editor, ask, answer, answerToAll }
+  return { editor, ask, answer }
 }
 
 test.each([
@@ -46,16 +46,4 @@ test('a reply that was overtaken does not take the place of the newer one', asyn
   answer(0, 'friday')
   await first
   expect(offerOf(editor.state)?.phrase).toBe('friday at 5')
-})
-
-test.each([
-  { text: 'call friday', isAwaited: true },
-  { text: 'buy milk', isAwaited: false },
-])('an answer to "$text" is awaited: $isAwaited', async ({ text, isAwaited }) => {
-  const { ask, answer, answerToAll } = createTask(text)
-  const asked = ask()
-  expect(answerToAll() !== null).toBe(isAwaited)
-  answer(0, '')
-  await asked
-  expect(answerToAll()).toBeNull()
 })

@@ -4,6 +4,7 @@ import type { QuickAddResult } from '@/shared/quickAdd'
 import { followChanges } from '../../followChanges'
 import { taskOf } from '../taskOf'
 import { dateMarksOf, offerOf } from './dateMarks'
+import { dropInheritedDate, isCaretIn } from './dropInheritedDate'
 import { hasInheritedDate } from './inheritedDates'
 import { joinTypedDate, type TaskDates } from './joinTypedDate'
 
@@ -13,33 +14,31 @@ const SHORTEST_PHRASE = 3
  */
 const NO_LETTER = '\uFFFC'
 
-/** Words that could be part of a date. Without one of these in the task, Enter does not wait for the parser. */
-const datelike =
-  /\d|day|tom|tmr|night|noon|morning|evening|week|month|year|every|each|ly\b|mon|tue|wed|thu|fri|sat|sun/i
-
 export type DateParser = (text: string) => Promise<QuickAddResult | null>
 
-export interface DateAsker {
-  /**
-   * Parses the text of the task up to the caret and offers the date in it. If questions overlap, only the last answer
-   * counts.
-   */
-  ask: () => Promise<void>
-  /** Resolves when the last question is answered. Null if nothing has to be waited for. */
-  answer: () => Promise<void> | null
-}
-
-export function createDateAsker(editor: Editor, parse: DateParser): DateAsker {
+/**
+ * Parses the text of the task up to the caret and offers the date in it. If questions overlap, only the last answer
+ * counts.
+ */
+export function createDateAsker(editor: Editor, parse: DateParser): () => Promise<void> {
   let lastQuestion = 0
-  let openQuestion: Promise<void> | null = null
 
-  async function ask(): Promise<void> {
+  return async () => {
     const question = ++lastQuestion
     const asked = rangeToAsk(editor)
     if (!asked) return
     const text = editor.state.doc.textBetween(asked.from, asked.to, null, NO_LETTER)
     const [reply, mapping] = await followChanges(editor, parse(text))
-    if (!reply || question !== lastQuestion || editor.isDestroyed) return
+    if (!reply || editor.isDestroyed) return
+
+    const $end = editor.state.doc.resolve(mapping.map(asked.to, -1))
+    if (!isCaretIn(editor.state, $end.before())) {
+      const isWhole = $end.parentOffset === $end.parent.content.size
+      const change = reply.start && isWhole && dropInheritedDate(editor.state, $end.before())
+      if (change) editor.view.dispatch(change)
+      return
+    }
+    if (question !== lastQuestion) return
 
     const ranges = phrasesOf(reply).map(phrase => {
       const index = text.lastIndexOf(phrase)
@@ -53,17 +52,6 @@ export function createDateAsker(editor: Editor, parse: DateParser): DateAsker {
     }
     const offer = offerOf(editor.state)
     if (offer && offer.to <= mapping.map(asked.to)) editor.commands.removeDecoration(offer.suggestion.id)
-  }
-
-  return {
-    ask: () => {
-      const question = ask().finally(() => {
-        if (openQuestion === question) openQuestion = null
-      })
-      openQuestion = question
-      return question
-    },
-    answer: () => (datelike.test(editor.state.selection.$from.parent.textContent) ? openQuestion : null),
   }
 }
 

@@ -1,22 +1,15 @@
-import { CloudOperation } from '@/shared/constants'
-import { localAssistant, NlpService, parseQuickAddText } from '@/shared/quickAdd'
+import { NlpService } from '@/shared/quickAdd'
 import { useAppSettingsStore } from '@/store'
 import type { EditorContext } from '../../EditorContext'
 
 /**
- * Finds dates in a text. The assistant on this device is asked directly; through the worker of the cloud every letter
- * would cause eight messages. Only if it has no answer is that worker asked, which also decides whether the text may be
- * sent to the backend.
+ * Finds dates in a text. The window reads them itself, so that the answer is there before the next key, also offline and
+ * in an encrypted vault. Only a program that the installation names is asked first.
  */
-export function createNlpService({ services }: EditorContext): NlpService {
-  const assistant = window.devicedriver?.Assistant
+export function createNlpService({ services: { config } }: EditorContext): NlpService {
+  const assistant = config.hasDateAssistant ? window.devicedriver?.Assistant : undefined
   return new NlpService({
     dateTimeOptions: () => Promise.resolve(useAppSettingsStore().dateTimeOptions),
-    parsers: assistant ? [localAssistant(assistant)] : [],
-    fallback: async (data, now, options) => {
-      const question = { data, callerContext: 'editor/tasks createNlpService' }
-      const reply = await services.serviceRegistry.invoke('cloudService', CloudOperation.QUICKADD, question)
-      return reply ?? parseQuickAddText(data, now, options)
-    },
+    parsers: assistant ? [async question => ((await assistant.isActive()) ? assistant.quickadd(question) : null)] : [],
   })
 }

@@ -1,0 +1,37 @@
+import { closeHistory, isHistoryTransaction } from '@tiptap/pm/history'
+import type { EditorState, Transaction } from '@tiptap/pm/state'
+import { offerOf } from './dateMarks'
+import { hasInheritedDate } from './inheritedDates'
+
+/**
+ * Somebody names a date in a task and goes on without taking it. Then the task does not keep that of the line above
+ * beside those words. Undo brings it back.
+ */
+export function dropInheritedDate(state: EditorState, task: number): Transaction | null {
+  if (!hasInheritedDate(state, task) || !state.doc.nodeAt(task)?.attrs.start) return null
+  const tr = closeHistory(state.tr)
+  for (const name of ['start', 'end', 'rrule']) tr.setNodeAttribute(task, name, null)
+  return tr
+}
+
+/** Does so when the caret leaves the task while its date is offered. */
+export function dropDateOfLeftTask(
+  transactions: readonly Transaction[],
+  before: EditorState,
+  after: EditorState,
+): Transaction | null {
+  const task = offeredTask(before)
+  if (task === null || transactions.some(isHistoryTransaction)) return null
+  const position = transactions.reduce((at, { mapping }) => mapping.map(at), task)
+  return isCaretIn(after, position) ? null : dropInheritedDate(after, position)
+}
+
+/** The position of the task whose date is offered. */
+export function offeredTask(state: EditorState): number | null {
+  const offer = offerOf(state)
+  return offer ? state.doc.resolve(offer.from).before() : null
+}
+
+export function isCaretIn({ selection: { $head } }: EditorState, task: number): boolean {
+  return $head.depth > 0 && $head.before() === task
+}
