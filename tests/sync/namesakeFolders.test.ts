@@ -1,15 +1,11 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
 import type { Device, Row } from './Device'
-import { FolderMirror } from './FolderMirror'
 import { joinWithFolders } from './joinWithFolders'
 
-test.each([
-  { name: 'after them', kind: 'plain', isMirroredFirst: false },
-  { name: 'before them', kind: 'encrypted', isMirroredFirst: true },
-])(
-  'a folder that two devices have made is one with all its pages, also when another program mirrors them $name ($kind)',
-  async ({ kind, isMirroredFirst }) => {
+test.each(['plain', 'encrypted'])(
+  'a folder that two devices of a %s vault have made is one with all its pages',
+  async kind => {
     const devices = await joinWithFolders(kind)
     const [laptop, desktop] = devices
     const madeIn = new Map<string, string>()
@@ -48,15 +44,9 @@ test.each([
     for (const { line } of devices) line.cut()
     await create(['Lisbon', 'Plans', 'Tram'])
     await create(['Lisbon', 'Plans', 'Museum'])
-    const mirror = new FolderMirror(laptop.folder, desktop.folder)
-    if (isMirroredFirst) {
-      mirror.start()
-      await wait(3000)
-    }
     for (const { line } of devices) line.mend()
     const files = { 'Lisbon/Plans/Museum.md': 'Museum\n', 'Lisbon/Plans/Tram.md': 'Tram\n' }
     await expectOneEach(['Lisbon', 'Plans'], files)
-    if (!isMirroredFirst) mirror.start()
 
     // A folder is named when it is there, and the other device may have heard of it by then.
     const [first, second] = [crypto.randomUUID(), crypto.randomUUID()]

@@ -1,4 +1,3 @@
-import { setTimeout as wait } from 'node:timers/promises'
 import { range, sortBy } from 'lodash-es'
 import { expect, test, vi } from 'vitest'
 import { FolderMirror } from './FolderMirror'
@@ -6,12 +5,9 @@ import { joinWithFolders } from './joinWithFolders'
 
 const texts = ['Tram 28', 'Call Ada', 'Where is the museum?', 'Bring a warm coat', 'Two tickets for Sunday']
 
-test.each([
-  { name: 'after them', kind: 'plain', isMirroredFirst: false },
-  { name: 'before them', kind: 'encrypted', isMirroredFirst: true },
-])(
-  'pages of one name have the same files on two devices when another program mirrors these $name ($kind)',
-  async ({ kind, isMirroredFirst }) => {
+test.each(['plain', 'encrypted'])(
+  'pages of one name have the same files on two devices of a %s vault, also when another program mirrors these later',
+  async kind => {
     const [laptop, desktop] = await joinWithFolders(kind)
     const devices = [laptop, desktop]
 
@@ -42,14 +38,10 @@ test.each([
     for (const { line } of devices) line.cut()
     for (const count of range(3)) await create(count)
     const mirror = new FolderMirror(laptop.folder, desktop.folder)
-    if (isMirroredFirst) {
-      mirror.start()
-      await wait(3000)
-    }
     for (const { line } of devices) line.mend()
     for (const device of devices) await device.synced()
     await expectInOrder(3)
-    if (!isMirroredFirst) mirror.start()
+    mirror.start()
 
     await Promise.all([3, 4].map(create))
     await expectInOrder(5)

@@ -12,7 +12,6 @@ import {
 import { basename, dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
-import { FOLDER_STATE } from '../../workers/database/databases/vaultSchema'
 import { startBackend, type BackendProcess, type TestAccount } from '../harness/startBackend'
 import { Device, hastenRetries, patiently, vaultId, type Row } from './Device'
 
@@ -281,20 +280,6 @@ async function startTwo() {
   return { laptop, desktop, pathOf, haveAll }
 }
 
-/** For some seconds another sync program might take a file away again. */
-async function outlastMirror(device: Device): Promise<Row | undefined> {
-  const [vault] = await device.window.list('', 'vaults')
-  const { now } = Date
-  const clock = vi.spyOn(Date, 'now')
-  for (const later of [0, 12_000]) {
-    clock.mockImplementation(() => now() + later)
-    await device.window.ask('database load vault changes', { payload: vault })
-  }
-  clock.mockRestore()
-  await wait(1000)
-  return vault
-}
-
 test('pages that others have written find their files again, although a folder or another page has the time of these', async () => {
   const { laptop, desktop, pathOf, haveAll } = await startTwo()
   const made = pathOf('.made')
@@ -321,20 +306,6 @@ test('pages that others have written find their files again, although a folder o
   await wait(500)
   laptop.line.mend()
   await haveAll({ ...july, 'Home/June 2026.md': 'Paid\n', 'Work/May 2026.md': 'Paid\n' })
-})
-
-test('a file that another sync program brings as a page was before its last change is that page', async () => {
-  const { laptop, pathOf, haveAll } = await startTwo()
-  await laptop.save('documents', page('may', { content: '<p>Hours: 8</p>' }))
-  await haveAll({ 'may.md': 'Hours: 8\n' })
-  const { mtime } = statSync(pathOf('may.md'))
-  copyFileSync(pathOf('may.md'), pathOf('.may'))
-  await laptop.save('documents', { id: 'may', content: '<p>Hours: 8</p><p>Paid</p>' })
-  await haveAll({ 'may.md': 'Hours: 8\nPaid\n' })
-  renameSync(pathOf('.may'), pathOf('spring.md'))
-  utimesSync(pathOf('spring.md'), mtime, mtime)
-  await outlastMirror(laptop)
-  await haveAll({ 'may.md': 'Hours: 8\nPaid\n' })
 })
 
 test.each([
@@ -437,89 +408,16 @@ test('a line that another program adds while a page waits for a pause comes into
   await haveAll({ 'may.md': 'Hours: 8\nPaid\n\nCall Ann\n' })
 })
 
-test('a file that another sync program leaves where its page lay before comes into that page', async () => {
-  const { laptop, pathOf, haveAll } = await startTwo()
-  await laptop.save('projects', { id: 'work', name: 'Work', type: 'folder' })
-  await laptop.save('documents', page('may', { projectId: 'work', content: '<p>Hours: 8</p>' }))
-  await laptop.save('documents', page('june', { projectId: 'work', content: '<p>Hours: 9</p>' }))
-  const ofJune = { entityId: 'june', folderId: 'work' }
-  await laptop.save('images', { id: 'sun', name: 'sun', ext: 'png', ...ofJune, data: btoa('sun') })
-  await haveAll({ 'Work/may.md': 'Hours: 8\n', 'Work/june.md': 'Hours: 9\n', 'Work/sun.png': 'sun' })
-  const former = `${laptop.folder} before`
-  cpSync(pathOf('Work'), former, { recursive: true, preserveTimestamps: true })
-  await laptop.save('projects', { id: 'work', name: 'Time' })
-  await haveAll({ 'Time/may.md': 'Hours: 8\n', 'Time/june.md': 'Hours: 9\n', 'Time/sun.png': 'sun' })
-  appendFileSync(join(former, 'june.md'), 'Paid\n')
-  renameSync(former, pathOf('Work'))
-  await outlastMirror(laptop)
-  await haveAll({ 'Time/may.md': 'Hours: 8\n', 'Time/june.md': 'Hours: 9\nPaid\n', 'Time/sun.png': 'sun' })
-  expect(laptop.directories()).toEqual([pathOf('Time')])
-})
-
-test('so does one that has become a page elsewhere, also when its folder has another name by now', async () => {
-  const { laptop, desktop, haveAll } = await startTwo()
-  await laptop.save('projects', { id: 'work', name: 'Work', type: 'folder' })
-  await laptop.save('documents', page('may', { content: '<p>Hours: 8</p>' }))
-  await haveAll({ 'may.md': 'Hours: 8\n' })
-  laptop.line.cut()
-  for (const projectId of ['work', null]) {
-    await laptop.save('documents', { id: 'may', projectId })
-    await expect.poll(() => laptop.files(), patiently).toHaveProperty([projectId ? 'Work/may.md' : 'may.md'])
-  }
-  await desktop.writeFile('Work/may.md', 'Hours: 8\nPaid\n')
-  await expect.poll(() => desktop.list('documents'), patiently).toHaveLength(2)
-  await desktop.save('projects', { id: 'work', name: 'Time' })
-  await desktop.synced()
-  laptop.line.mend()
-  await haveAll({ 'may.md': 'Hours: 8\nPaid\n' })
-})
-
-test('a page whose file became a page twice, under two names, has one file, with the same name on every device', async () => {
-  const { laptop, desktop, haveAll } = await startTwo()
-  const bring = async (name: string, from: Device, to: Device) => {
-    const [path, target] = [from, to].map(({ folder }) => join(folder, name)) as [string, string]
-    cpSync(path, target, { preserveTimestamps: true })
-    const [vault] = await to.window.list('', 'vaults')
-    await to.window.ask('database load vault changes', { payload: vault })
-  }
-  laptop.line.cut()
-  await laptop.save('documents', page('plan', { title: 'Plan', content: '<p>Hours: 8</p>' }))
-  await expect.poll(() => laptop.files(), patiently).toHaveProperty(['Plan.md'])
-  await bring('Plan.md', laptop, desktop)
-  await expect.poll(() => desktop.list('documents'), patiently).toHaveLength(1)
-  const [{ id } = { id: '' }] = await desktop.list('documents')
-  await desktop.save('documents', { id, title: 'Trip' })
-  await expect.poll(() => desktop.files(), patiently).toHaveProperty(['Trip.md'])
-  await bring('Trip.md', desktop, laptop)
-  await outlastMirror(laptop)
-  await desktop.save('documents', { id, content: '<p>Hours: 8</p><p>Paid the rent</p><p>Call Ann</p>' })
-  await desktop.synced()
-  laptop.line.mend()
-  await haveAll({ 'Trip.md': 'Hours: 8\nPaid the rent\nCall Ann\n' })
-})
-
-/** It was noted more than an hour ago, or is not stored since the laptop died. */
-async function forgetTimes(device: Device): Promise<void> {
-  await device.window.controller.vaultDatabases.require(vaultId).write([FOLDER_STATE], {}, async transaction => {
-    const table = transaction.table<Row>(FOLDER_STATE)
-    const notes = (await table.list()).filter(({ id }) => id.startsWith('formerPlaces'))
-    await table.deleteMany(notes.map(({ id }) => id))
-  })
-  await device.kill()
-  await device.start()
-}
-
 test('a file that has the time of another is a page of its own on every device', async () => {
   const { laptop, pathOf, haveAll } = await startTwo()
 
   await laptop.save('documents', page('march', { content: '<p>Hours: 40</p>' }))
   await haveAll({ 'march.md': 'Hours: 40\n' })
-  await wait(500)
-  await forgetTimes(laptop)
   const { mtime } = statSync(pathOf('march.md'))
   copyFileSync(pathOf('march.md'), pathOf('april.md'))
   utimesSync(pathOf('april.md'), mtime, mtime)
-  const vault = await outlastMirror(laptop)
+  const [vault] = await laptop.window.list('', 'vaults')
+  await laptop.window.ask('database load vault changes', { payload: vault })
   await haveAll({ 'april.md': 'Hours: 40\n', 'march.md': 'Hours: 40\n' })
 
   // A program that writes many files gives several one time. Their pages can still reach the cloud one after the other.
@@ -545,9 +443,6 @@ test('so is one on a disk that has just come back', async () => {
   utimesSync(pathOf('april.md'), mtime, mtime)
   const events = [{ entity: 'vault', event: 'add', path: laptop.folder, data: { vaultId } }]
   await laptop.window.ask('file-watcher-batch', { payload: { events } })
-  const { now } = Date
-  const clock = vi.spyOn(Date, 'now').mockImplementation(() => now() + 12_000)
-  onTestFinished(() => clock.mockRestore())
   await haveAll({ 'april.md': 'Hours: 40\n', 'march.md': 'Hours: 40\n' })
 })
 

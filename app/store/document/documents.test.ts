@@ -457,6 +457,19 @@ test('a page that is deleted elsewhere stays until its reader leaves it, and com
   expect(contentOf('plan')).toBeUndefined()
 })
 
+test('a page that has become one with another goes on as that in its tab, with what is being typed', async () => {
+  const { services, database, documents, contentOf } = await openHome(storedPage('plan'), storedPage('file'))
+  await services.tabs.openTab(services.tabs.createNewTabObject('file', TabType.DOCUMENT))
+  void documents.update({ id: 'file', content: '<p>file</p><p>typed</p>' })
+  database.rows('home', 'documents').delete('file')
+  database.put('home', 'documents', storedPage('plan', { content: '<p>plan</p><p>file</p>' }))
+  documents.setMerged([['file', 'plan']])
+  await documents.indexedDBDelete('file')
+  await vi.advanceTimersByTimeAsync(2000)
+  expect([contentOf('plan'), contentOf('file')]).toEqual(['<p>plan</p><p>file</p><p>typed</p>', undefined])
+  expect(services.tabs.activeTab()?.entityId).toBe('plan')
+})
+
 test('another vault gets neither late pages nor late changes of the former one', async () => {
   const { database, documents, contentOf } = await openHome(...['a', 'b', 'c'].map(id => storedPage(id)))
   database.put('work', 'documents', storedPage('w', { vaultId: 'work' }))

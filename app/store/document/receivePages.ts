@@ -32,6 +32,8 @@ export function createPageReceiving(
   saving: PageSaving,
   deletion: PageDeletion,
 ) {
+  const mergedInto = new Map<string, string>()
+
   watch(
     () => [...removedIds].filter(id => !isShown(id)),
     left => left.length > 0 && indexedDBDelete(left),
@@ -107,7 +109,7 @@ export function createPageReceiving(
    * shown in its place.
    */
   async function indexedDBDelete(ids: string | readonly string[]): Promise<void> {
-    for (const id of asList(ids)) await handOverDay(id)
+    for (const id of asList(ids)) await handOver(id)
     const gone = asList(ids).filter(id => !savesWhatIsTyped(id))
     const [shown, deleted] = partition(gone, id => staysShown(id))
     for (const id of shown) removedIds.add(id)
@@ -120,23 +122,39 @@ export function createPageReceiving(
     deletion.forget(deleted)
   }
 
+  /** These pages are about to be deleted, since each turned out to be the same as the one that is named with it. */
+  function setMerged(merged: readonly (readonly [id: string, mergedIntoId: string])[]): void {
+    for (const [id, mergedIntoId] of merged) mergedInto.set(id, mergedIntoId)
+  }
+
   /**
-   * Two devices may each have made a page for the same day. These are joined into one, and the other is deleted. If
-   * somebody is typing in the deleted one, the words move to the one that stays.
+   * A deleted page may have become one with another. Then its tabs show that one, and what somebody is typing moves there.
    */
-  async function handOverDay(id: string): Promise<void> {
-    const { vaultId, dailyDoc } = pages.get(id) ?? {}
-    if (!vaultId || !dailyDoc) return
-    const [staying, other] = await listOfDay(vaultId, dailyDoc)
-    if (!staying || staying.id === id || other || !pages.get(id)) return
+  async function handOver(id: string): Promise<void> {
+    const staying = await findStaying(id)
+    if (!staying || !pages.get(id)) return
 
     services.events.emit(FLUSH_EDITORS, id)
     const [base = '', typed] = [saving.bases.baseOf(id), saving.saver.unstored(id)?.content]
     deletion.forget([id])
     indexedDBUpdate(staying)
+    useTabsStore().replaceEntity(id, staying.id)
     if (typed === undefined) return
     const content = mergeContent(base, typed, staying.content, { haveSameLines: true })
     await saving.update({ id: staying.id, content, updateId: createId() })
+  }
+
+  /** Each device may have made a page for a day. Of others it matters only for those that are open. */
+  async function findStaying(id: string): Promise<StoredDocument | null | undefined> {
+    const { vaultId, dailyDoc } = pages.get(id) ?? {}
+    if (!vaultId) return null
+    if (dailyDoc) {
+      const [staying, other] = await listOfDay(vaultId, dailyDoc)
+      return staying?.id === id || other ? null : staying
+    }
+    const stayingId = mergedInto.get(id)
+    const isOpen = useTabsStore().list.some(({ entityId }) => entityId === id)
+    return stayingId && isOpen ? services.workers.database.Documents.retrieve(vaultId, stayingId) : null
   }
 
   /** A page that was deleted elsewhere while somebody types in it here is stored again. Answers whether it was. */
@@ -152,7 +170,7 @@ export function createPageReceiving(
   /** Somebody else has deleted the page, and it is shown until its reader leaves it. */
   const isRemoved = (id: string): boolean => removedIds.has(id)
 
-  return { indexedDBUpdate, indexedDBDelete, wasDeleted, isRemoved }
+  return { indexedDBUpdate, indexedDBDelete, setMerged, wasDeleted, isRemoved }
 }
 
 /**

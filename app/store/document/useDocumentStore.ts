@@ -203,6 +203,7 @@ export const useDocumentStore = defineStore('document', () => {
     updatePostprocessingMapBatch,
     indexedDBUpdate: receiving.indexedDBUpdate,
     indexedDBDelete: receiving.indexedDBDelete,
+    setMerged: receiving.setMerged,
     setFormerPaths: ({ vaultId, paths }: { vaultId: string; paths: readonly PagePath[] }): void =>
       void tables.formerPaths.set(vaultId, paths),
     /** Since the vault was opened. */

@@ -232,6 +232,16 @@ export const useTabsStore = defineStore('tabs', () => {
     saveSoon()
   }
 
+  /** Tabs of a page that has become one with another show that one. */
+  function replaceEntity(entityId: string, byId: string): void {
+    for (const tab of getters.list.value.filter(tab => tab.entityId === entityId)) {
+      const groupId = getters.groupByTabId(tab.id)
+      if (groupId && !getters.tabOfEntity(groupId, byId))
+        tabMutations.updateTab({ tab: { id: tab.id, entityId: byId } })
+    }
+    saveSoon()
+  }
+
   function close(target: { tab: { id: string }; groupId: string }): void {
     tabMutations.close(target)
     openNewTabWhenEmpty()
@@ -289,6 +299,7 @@ export const useTabsStore = defineStore('tabs', () => {
     activateTab,
     updateGroup,
     updateTabData,
+    replaceEntity,
     close,
     closeGroup,
     clearDraggingInfo: (): void => void (state.draggingInfo.value = null),

@@ -358,16 +358,13 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
     // A vault that gets a folder has the same names in it as on other devices.
     const isKnown = clientId === FROM_CLOUD || (stored && !current)
     const wanted = isKnown ? fileNumberOf({ ...stored, ...record }) : null
-    const { pathHistory } = this.context.$deviceService.vaultDatabases.require(vault.id)
-    await pathHistory.ready()
     // Nothing may come between this and the choice: another record of the same batch would get the same path.
     const isItsFile = (path: string) => this.isFileOf({ ...stored, ...record }, path, vault)
     // One that only still lies there is left to the record whose file it can be, with what others have written in it.
     const isLeft = (path: string) => this.paths(vault.id)?.isOwned(path) === false && isItsFile(path)
     const present = { has: (path: string) => taken.has(path) && !isLeft(path) }
     const path = this.findUnowned(base, this.fileExtension, present, wanted)
-    const isOwn = clientId === FROM_CLOUD || pathHistory.holderOf(path) === record.id
-    if (isOwn || isItsFile(path)) own.push(path)
+    if (clientId === FROM_CLOUD || isItsFile(path)) own.push(path)
     return this.getAvailableFilepath(base, own, taken, this.fileExtension, wanted)
   }
 
@@ -377,8 +374,8 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
   }
 
   /**
-   * The first path of this name that no record has. When another program mirrors the folders of two devices, the file of a
-   * record can be here before the record itself. A second file beside it would be mirrored, too.
+   * The first path of this name that no record has. The file of a record can be here before the record itself, with a folder
+   * that was copied or pulled. It needs no second file beside that.
    */
   findUnowned(base: string, extension: string, taken: Pick<ReservedPaths, 'has'>, wanted?: number | null): string {
     const candidates = pathCandidates(base, extension, this.context.$config.sep, wanted)

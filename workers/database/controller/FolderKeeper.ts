@@ -48,8 +48,8 @@ export class FolderKeeper {
   }
 
   /**
-   * Another sync program may mirror the folder to a second device. Then the cloud knows better what has become of a page
-   * than its files do, which arrive one by one.
+   * The files may come from a folder on another device. Then the cloud knows what has become of their pages, and none of them
+   * is made anew here.
    */
   private async hearCloud({ vault, sync }: VaultDatabase): Promise<void> {
     if (vault.type !== 'remote') return
@@ -90,8 +90,7 @@ export class FolderKeeper {
       if (!(await this.catchUp(vault))) return
       const reporter = this.createReporter(id, CloudVaultState.IMPORTING_NEW_CHANGES)
       reporter.on('named', onNamed)
-      const importer = this.createMDImporter(vault, reporter)
-      if (await importer.importChanges()) this.watcher.compareLater(vault)
+      await this.createMDImporter(vault, reporter).importChanges()
       this.noteOwnersSoon(id)
     })
   }

@@ -1,10 +1,10 @@
 import type { ChangeRecord } from '@/shared/records'
-import { isNameFor, wasBrought, type FolderEntry } from '@/shared/vaultFolder'
-import { hasOwnTime } from '../base/hasOwnTime'
+import { isNameFor, type FolderEntry } from '@/shared/vaultFolder'
+import { idsOf } from '../base/Fields'
 import type { Database } from '../layer/Database'
 import { reportUnlessClosed } from '../layer/errors'
+import type { WritableTable } from '../layer/Table'
 import type { WriteTransaction } from '../layer/Transaction'
-import { isOld, RecentHolders } from './RecentHolders'
 import { FOLDER_STATE } from './vaultSchema'
 
 /** A record that has left its path, or has gone with its file. */
@@ -17,7 +17,6 @@ interface Former {
   title?: string
   /** The row of a sealed page, until its title has been opened. */
   sealed?: Row
-  updatedAt?: unknown
   since: number
   /** The record is elsewhere, as its text tells. */
   isAlive?: boolean
@@ -31,38 +30,31 @@ interface Row {
 export type LeftPath = Pick<Former, 'recordId' | 'table' | 'filepath' | 'title'>
 
 const KEY = 'former '
+/** Earlier versions kept what files had lately in rows that begin with this. */
+const OUTDATED_KEY = 'pathHistory '
 /** Milliseconds. Somebody may look at an old branch of a repository after months. */
 const REMEMBERED = 366 * 24 * 3600_000
 
-/** Milliseconds. A large folder takes its time on a slow line. */
-const LONGEST_COPYING = 300_000
 /** Milliseconds. The watcher reports a removal after two seconds, and a large import may delay that. */
 const LATELY = 20_000
 
-/** A picture that is saved together with a page has the time of that, and a folder that of the last file in it. */
-const PAGES = 'documents'
 /** Of these it is remembered what has gone. */
-const TABLES = [PAGES, 'projects']
-/** And of these where they were. */
-const WITH_PLACES = [...TABLES, 'images']
+const TABLES = ['documents', 'projects']
 
 /**
- * Remembers which records lay where. It answers three questions:
+ * Remembers which records lay where. It answers two questions:
  *
  * - Which record had this file until both were deleted (`of`)? For a year, also over a restart: files come back, for example
  *   from the trash or with another branch of a repository. The page then gets its former id, so that links to it and its
  *   versions work again, and its title, which can have signs that a file's name cannot have. Git writes a renamed file anew,
  *   and puts it back with the next branch. That it is the same page is told by its text (`leave`). The files of other pages
  *   stay as they are then, so their links go on leading to it by its former path.
- * - Which record lay here until lately (`holderOf`), or had this time of change (`holderAt`)? For an hour, since another
- *   program may mirror the folder of this device and that of another one. What it brings then is no new page.
  * - Have we just moved something away from here (`wasJustLeft`)? For seconds: reports of other programs' changes there came
  *   too late, and mean the old file.
  */
 export class PathHistory {
   /** How many records were moved here. */
   moveCount = 0
-  private readonly recent: RecentHolders
   /** The paths that our own moves have just left, with the time; the oldest first. */
   private readonly justLeft = new Map<string, number>()
   private readonly byPath = new Map<string, Former>()
@@ -72,11 +64,8 @@ export class PathHistory {
 
   constructor(
     private readonly database: Database,
-    /** Only a cloud vault can have its folder on two devices. */
-    private readonly isShared: () => boolean,
     private readonly openSealed: (rows: Row[]) => Promise<Row[]>,
   ) {
-    this.recent = new RecentHolders(database, () => this.ready())
     database.on('changes', changes => {
       for (const change of changes) this.followMove(change)
       // What comes back must not be taken for gone when the notes are read after it.
@@ -115,8 +104,7 @@ export class PathHistory {
   /** The record that had this file, with the title that it had, if the file still has the name that was made from it. */
   of(entry: FolderEntry): { id: string; title?: string } | undefined {
     const gone = this.byPath.get(entry.filepath)
-    if (!gone || gone.isAlive || (this.isShared() && wasBrought(entry) && entry.updatedAt !== gone.updatedAt))
-      return undefined
+    if (!gone || gone.isAlive) return undefined
     const { recordId: id, title } = gone
     return { id, ...(title && isNameFor(title, entry.name) && { title }) }
   }
@@ -154,46 +142,6 @@ export class PathHistory {
     return left
   }
 
-  /** The record whose file lay there until lately. With a time, the one whose file another program can have copied then. */
-  holderOf(path: string, copiedAt = 0): string | undefined {
-    const { id, since = 0 } = this.recent.places.get(path) ?? {}
-    return id && copiedAt < since + LONGEST_COPYING ? id : undefined
-  }
-
-  /** The record that had this time of change lately. A file that was made from that of a record began with its time. */
-  holderAt(updatedAt: number): string | undefined {
-    return this.recent.times.get(updatedAt)?.id ?? undefined
-  }
-
-  /** Whether a record had this time of change lately. */
-  knows(updatedAt: number): boolean {
-    return this.recent.times.has(updatedAt)
-  }
-
-  /** Until when it had that. */
-  heldUntil(updatedAt: number): number {
-    return this.recent.times.get(updatedAt)?.until ?? Infinity
-  }
-
-  /** Whether the record has left another place lately. */
-  hasMoved(id: string): boolean {
-    return [...this.recent.places.values()].some(holder => holder.id === id && !isOld(holder.since))
-  }
-
-  /** These records are about to be stored. Their files may be here already. */
-  expect(table: string, records: readonly { id: string; updatedAt?: string }[]): void {
-    if (table !== PAGES || !this.isShared()) return
-    for (const { id, updatedAt = '' } of records) {
-      const time = Date.parse(updatedAt)
-      if (!this.knows(time)) this.noteTime(time, id)
-    }
-  }
-
-  /** This page has its file back, which may have the time of others, too. */
-  adopt(id: string, { updatedAt = '' }: FolderEntry): void {
-    if (this.isShared()) this.noteTime(Date.parse(updatedAt), id)
-  }
-
   wasJustLeft(path: string): boolean {
     return Date.now() - (this.justLeft.get(path) ?? 0) < LATELY
   }
@@ -203,28 +151,12 @@ export class PathHistory {
     return [...this.justLeft.keys()].filter(path => path.startsWith(folder) && this.wasJustLeft(path))
   }
 
-  private followMove({ table, key: id, source, obj, oldObj }: ChangeRecord): void {
+  private followMove({ table, source, obj, oldObj }: ChangeRecord): void {
     const path = obj && obj.filepath !== oldObj?.filepath ? oldObj?.filepath : null
-    const isMoved = typeof path === 'string'
-    if (isMoved && source !== 'device' && TABLES.includes(table)) {
-      for (const [left, time] of this.justLeft) if (Date.now() - time >= LATELY) this.justLeft.delete(left)
-      this.moveCount++
-      this.justLeft.set(path, Date.now())
-    }
-    if (!this.isShared()) return
-    if (isMoved && WITH_PLACES.includes(table)) this.recent.notePlace(path, id)
-    if (isMoved && table === 'projects' && typeof obj?.filepath === 'string') this.recent.moveFolder(path, obj.filepath)
-    if (table !== PAGES) return
-    const [time, formerTime] = [obj, oldObj].map(record => Date.parse(String(record?.updatedAt))) as [number, number]
-    this.noteTime(time, id)
-    const former = this.recent.times.get(formerTime)
-    if (time !== formerTime && former?.id === id) this.recent.noteTime(formerTime, { ...former, until: Date.now() })
-  }
-
-  private noteTime(time: number, id: string): void {
-    if (Number.isNaN(time) || !hasOwnTime(time)) return
-    const former = this.recent.times.get(time)
-    this.recent.noteTime(time, { id: former && former.id !== id ? null : id, since: Date.now() })
+    if (typeof path !== 'string' || source === 'device' || !TABLES.includes(table)) return
+    for (const [left, time] of this.justLeft) if (Date.now() - time >= LATELY) this.justLeft.delete(left)
+    this.moveCount++
+    this.justLeft.set(path, Date.now())
   }
 
   /** Answers what has gone with this change. */
@@ -269,7 +201,6 @@ export class PathHistory {
 
   private async load(): Promise<void> {
     const rows = await this.database.table<Former>(FOLDER_STATE).list()
-    this.recent.takeIn(rows)
     for (const row of rows) {
       if (!row.id.startsWith(KEY)) continue
       this.byPath.set(row.filepath, row)
@@ -277,6 +208,8 @@ export class PathHistory {
     }
     const old = [...this.byPath.values()].filter(({ since }) => since < Date.now() - REMEMBERED)
     for (const { filepath } of old) this.drop(filepath)
+    const outdated = idsOf(rows).filter(id => id.startsWith(OUTDATED_KEY))
+    if (outdated.length > 0) await this.write(table => table.deleteMany(outdated))
     await this.nameSealed([...this.byPath.values()]).catch(
       reportUnlessClosed(`Some of what has gone from vault ${this.database.name} has no title`),
     )
@@ -297,25 +230,27 @@ export class PathHistory {
     this.unstored.clear()
     const present = paths.flatMap(path => this.byPath.get(path) ?? [])
     const back = paths.filter(path => !this.byPath.has(path)).map(path => KEY + path)
-    await this.database.write([FOLDER_STATE], {}, async transaction => {
-      const table = transaction.table<Former>(FOLDER_STATE)
+    await this.write(async table => {
       if (present.length > 0) await table.putMany(present)
       if (back.length > 0) await table.deleteMany(back)
     })
+  }
+
+  private async write(work: (table: WritableTable<Former>) => Promise<unknown>): Promise<void> {
+    await this.database.write([FOLDER_STATE], {}, transaction => work(transaction.table(FOLDER_STATE)))
   }
 }
 
 function formerOf({ table, key, obj, oldObj }: ChangeRecord): Former | null {
   const filepath = obj ? null : oldObj?.filepath
   if (typeof filepath !== 'string') return null
-  const { updatedAt, title, encryptedData } = oldObj!
+  const { title, encryptedData } = oldObj!
   return {
     id: KEY + filepath,
     recordId: key,
     table,
     filepath,
     ...(typeof title === 'string' ? { title } : encryptedData ? { sealed: { ...oldObj, id: key } } : {}),
-    updatedAt,
     since: Date.now(),
   }
 }

@@ -9,7 +9,6 @@ import type { WriteOptions, WriteTransaction } from '../layer/Transaction'
 import { DatabaseSync } from '../sync/DatabaseSync'
 import { PathHistory } from './PathHistory'
 import { createVaultSchema, FOLDER_STATE, TABLES_WITH_FILES } from './vaultSchema'
-import { WaitingFiles } from './WaitingFiles'
 import { VaultPaths } from '../base/files/VaultPaths'
 
 const PATIENCE_WITHOUT_FOLDER = 1000
@@ -24,7 +23,6 @@ export class VaultDatabase extends Database {
   /** The file paths of the vault's records. */
   readonly paths: VaultPaths
   readonly pathHistory: PathHistory
-  readonly waitingFiles: WaitingFiles
   /** Lets no page be written while a folder is being moved. See `placing` in `BaseIndexedDB`. */
   readonly places = new SharedTurns()
   readonly sync: DatabaseSync
@@ -44,11 +42,9 @@ export class VaultDatabase extends Database {
     super(stored.id, createVaultSchema(stored))
     this.sync = new DatabaseSync(context, this, stored.id)
     this.paths = new VaultPaths(this, TABLES_WITH_FILES)
-    const isShared = () => this.stored.type === 'remote' && this.hasFolder
-    this.pathHistory = new PathHistory(this, isShared, rows =>
+    this.pathHistory = new PathHistory(this, rows =>
       context.$deviceService.Documents.open(stored.id, rows as StoredDocument[]),
     )
-    this.waitingFiles = new WaitingFiles(this.pathHistory)
     this.on('close', reason => this.report(new Error(`DB Closed ${reason}`)))
     context.$deviceService.storage.followVersion(this)
     // On the desktop a closed database is opened again by the next one who needs it.

@@ -1,5 +1,5 @@
 import { sortBy } from 'lodash-es'
-import { EntityType, FileType } from '@/shared/constants'
+import { EntityType } from '@/shared/constants'
 import type { Vault } from '@/shared/records'
 import { createTurns } from '@/shared/timing'
 import { differsInCaseAlone, folderOf, type FolderEntry } from '@/shared/vaultFolder'
@@ -13,7 +13,6 @@ import { readOwners } from './fileOwners'
 import { findChanges, isAsStored } from './findChanges'
 import { findMoves } from './findMoves'
 import { followImages, tellLeftImages } from './followImages'
-import { giveWay } from './giveWay'
 import { followOwedWrites } from './followOwedWrites'
 import { importFolders, indexAttachments } from './importFolders'
 import { importPages, prepareConverters } from './importPages'
@@ -27,7 +26,6 @@ import { settleOwedWrites } from './settleOwedWrites'
 import { LINK, reasonOf } from './skipReasons'
 import { findStoredFiles, readStoredFiles, type StoredFiles, type StoredPage } from './StoredFiles'
 import { adoptFiles } from './adoptFiles'
-import { takeBack } from './takeBack'
 import { trashDeleted } from './trashDeleted'
 import { withoutLeftFiles } from './withoutLeftFiles'
 
@@ -118,10 +116,9 @@ export class VaultImporter {
   }
 
   /**
-   * Finds out what other programs did while nobody watched the folder. A folder that is missing changes nothing. Answers
-   * whether to compare it once more a little later.
+   * Finds out what other programs did while nobody watched the folder. A folder that is missing changes nothing.
    */
-  importChanges(): Promise<boolean> {
+  importChanges(): Promise<void> {
     return this.run(() => this.compareAll())
   }
 
@@ -133,24 +130,19 @@ export class VaultImporter {
   importWatched(changes: WatchedChanges): Promise<boolean> {
     return this.run(async () => {
       const { entries, removed } = changes
-      const known = await findStoredFiles(this.context, this.vault.id, pathsOf(entries))
-      const { open } = await giveWay(this.tools, entries, known)
       const moves = [...changes.moves, ...(await this.findUnseenMoves(changes))]
       changes = { ...changes, moves }
       const moved = await this.findRealMoves(moves)
       await this.followOwedWrites(moved)
-      const mayHaveMoved = removed.length > 0 && this.database.waitingFiles.hasWaiting
-      let isCrossed = !mayHaveMoved && (await this.crossesOwnMoves(changes))
-      let isWaiting = false
-      if (mayHaveMoved) isWaiting = await this.compareAll(this.recognise(entries))
-      else if (!isCrossed) isWaiting = await this.applyWatched(changes, open)
+      let isCrossed = await this.crossesOwnMoves(changes)
+      if (!isCrossed) await this.applyWatched(changes)
       // Asked again, because the person may have moved or saved something in these folders during the import.
       isCrossed = (await this.followOwedWrites(moved)) || isCrossed || (await this.crossesOwnMoves(changes))
       if (isCrossed) await this.compareAll(this.recognise(entries))
       // The host refuses to write at a path from which another program has just removed something, until the database
       // knows of it. Now it does, so these writes can be repeated.
       if (moves.length || removed.length) await settleOwedWrites(this.context, this.vault.id)
-      return isCrossed || isWaiting
+      return isCrossed
     })
   }
 
@@ -177,11 +169,7 @@ export class VaultImporter {
     return moves.length > 0 && followOwedWrites(this.database, path => followMoves(path, moves, sep))
   }
 
-  /** Nothing is deleted while a path is open (`giveWay`). Answers whether some files are to be looked at once more. */
-  private async applyWatched(
-    { moves, entries: changed, removed }: WatchedChanges,
-    open: ReadonlySet<string>,
-  ): Promise<boolean> {
+  private async applyWatched({ moves, entries: changed, removed }: WatchedChanges): Promise<void> {
     const { context, vault } = this
     const entries = this.recognise(changed)
     const moved = await this.findRealMoves(moves)
@@ -204,12 +192,10 @@ export class VaultImporter {
     const onlyMoved = new Set(moved.map(([, { filepath }]) => filepath))
     for (const { filepath } of entries) onlyMoved.delete(filepath)
     const left = await withoutLeftFiles(this.tools, found, stored)
-    const { present, isWaiting } = await this.withoutEchoes(left, stored, open)
-    await this.importEntries(present, stored, (_page, entry) => onlyMoved.has(entry.filepath))
+    await this.importEntries(left, stored, (_page, entry) => onlyMoved.has(entry.filepath))
     // Another program may have deleted "F/a.md" and then renamed "F" to "G": by now the record is at "G/a.md".
     const gone = [...removed, ...removed.map(newPath)]
-    if (gone.length && open.size === 0) await deleteRecords(this.tools, await findStoredFiles(context, vault.id, gone))
-    return isWaiting
+    if (gone.length) await deleteRecords(this.tools, await findStoredFiles(context, vault.id, gone))
   }
 
   /**
@@ -235,17 +221,14 @@ export class VaultImporter {
 
   /**
    * Compares the whole folder with the records. Whether a file has changed is told by its times, except for those in
-   * `changed`, which the watcher has reported. Answers whether some files are to be looked at once more.
+   * `changed`, which the watcher has reported.
    */
-  private async compareAll(changed: FolderEntry[] = []): Promise<boolean> {
+  private async compareAll(changed: FolderEntry[] = []): Promise<void> {
     const { id } = this.vault
     // A folder that was missing and has been made again is empty. Nobody deleted its pages: they will be written into
     // it.
-    let look = (await this.tools.loader.isBlank(id)) ? null : await this.lookAtBoth()
-    if (!look) return false
-    const { open, hasMoved } = await giveWay(this.tools, look.listed, look.stored)
-    if (hasMoved) look = await this.lookAtBoth()
-    if (!look) return false
+    const look = (await this.tools.loader.isBlank(id)) ? null : await this.lookAtBoth()
+    if (!look) return
     let { stored } = look
     let entries = await withoutLeftFiles(this.tools, this.recognise(look.listed), stored)
     this.announceToConverters(stored)
@@ -265,41 +248,10 @@ export class VaultImporter {
     const changedPaths = new Set(changed.map(entry => entry.filepath))
     const isUnchanged = (page: StoredPage, entry: FolderEntry) =>
       !changedPaths.has(entry.filepath) && isAsStored(page, entry, lastComparison)
-    const { present, isWaiting } = await this.withoutEchoes(entries, stored, open)
-    await this.importEntries(present, stored, isUnchanged)
-    if (open.size > 0) return isWaiting
+    await this.importEntries(entries, stored, isUnchanged)
     await deleteMissing(this.tools, stored, entries)
     await restorePictures(this.tools, entries)
     await this.noteComparison(entries)
-    return isWaiting
-  }
-
-  /**
-   * Leaves out files that another sync program will probably take away again, and those that may be of a page which is yet
-   * to come from the cloud (`open`).
-   */
-  private async withoutEchoes(
-    entries: FolderEntry[],
-    stored: StoredFiles,
-    open: ReadonlySet<string>,
-  ): Promise<{ present: FolderEntry[]; isWaiting: boolean }> {
-    if (this.vault.type !== 'remote') return { present: entries, isWaiting: false }
-    const { pathHistory, waitingFiles } = this.database
-    await pathHistory.ready()
-    await this.noteOriginals(entries.filter(({ isFile, filepath }) => isFile && !stored.pages.has(filepath)))
-    const closed = entries.filter(({ filepath }) => !open.has(filepath))
-    const left = waitingFiles.withoutWaiting(closed, path => stored.pages.has(path) || stored.folders.has(path))
-    const isWaiting = waitingFiles.hasWaiting
-    return { present: await takeBack(this.tools, left, stored), isWaiting }
-  }
-
-  /** Many programs give a copy the time of its original, which can be too old to be remembered. */
-  private async noteOriginals(news: FolderEntry[]): Promise<void> {
-    const times = new Set(news.flatMap(({ filetype, updatedAt }) => (filetype === FileType.MARKDOWN ? updatedAt : [])))
-    if (times.size === 0) return
-    const { pages } = await readStoredFiles(this.context, this.vault.id)
-    const originals = [...pages.values()].filter(({ updatedAt }) => times.has(updatedAt))
-    this.database.pathHistory.expect(this.context.$deviceService.Documents.tableName, originals)
   }
 
   /**

@@ -49,15 +49,14 @@ export class WatchEventProcessor {
     if (moves.length || changes.length) await this.applyFiles(vault, importer, moves, changes)
     const vaultEvent = events.findLast(event => event.entity === 'vault')?.event
     if (vaultEvent === 'delete') this.folders.reportAway(vaultId, true)
-    const isBack = vaultEvent === 'add' && (await this.folders.catchUp(vault))
-    if (isBack && (await importer.importChanges())) this.compareLater(vault)
+    if (vaultEvent === 'add' && (await this.folders.catchUp(vault))) await importer.importChanges()
   }
 
   /**
    * While another program and the person both move things, every comparison may come too early for some of them. So one
    * more follows when both have stopped.
    */
-  compareLater(vault: Vault): void {
+  private compareLater(vault: Vault): void {
     clearTimeout(this.comparisons.get(vault.id))
     const compare = () => {
       this.folders.importLocalChanges(vault).catch(reportUnlessClosed(`Vault ${vault.id} could not be compared again`))

@@ -71,12 +71,11 @@ export async function convertTexts(
 
 /** The record of a page as its file has it. What a file cannot hold stays as it is stored. */
 export function toRecord(
-  { context, vault }: ImportTools,
+  { context }: ImportTools,
   { page, file }: ReadPage,
   content: string,
   stored?: StoredDocument,
 ): Fields<StoredDocument> {
-  const { waitingFiles } = context.$deviceService.vaultDatabases.require(vault.id)
   const read: ReadFile = {
     id: page.id,
     // A title can have signs that a file's name cannot have.
@@ -91,8 +90,7 @@ export function toRecord(
       ...(stored && datesInWords(file.metadata.yamlHeader, stored)),
       order: stored?.order ?? file.metadata.order,
       dailyDoc: stored ? stored.dailyDoc : file.metadata.dailyDoc,
-      // Many programs give a copy the time of its original. It is a page of its own, which is made now.
-      createdAt: stored?.createdAt ?? (waitingFiles.isCopy(file.filepath) ? undefined : file.metadata.createdAt),
+      createdAt: stored?.createdAt ?? file.metadata.createdAt,
     },
   }
   return context.$deviceService.Documents.deserializeWriterEntity(read)

@@ -28,14 +28,12 @@ export async function takeTexts(tools: ImportTools, read: ReadPage[], owners: Kn
 
 async function takeGroup(tools: ImportTools, group: ReadPage[], owners: KnownOwners): Promise<void> {
   const { context, vault } = tools
-  const { Documents, vaultDatabases } = context.$deviceService
-  const { pathHistory } = vaultDatabases.require(vault.id)
+  const { Documents } = context.$deviceService
   const ids = group.map(({ page }) => page.id)
   const stored = new Map((await Documents.listByIds(vault.id, ids)).map(page => [page.id, page]))
   const read = group.filter(({ page }) => stored.has(page.id))
   const texts = await joinTexts(tools, read, stored, owners)
   const changes = read.map(({ page: { id, entry }, file }): Fields<StoredDocument> => {
-    pathHistory.adopt(id, entry)
     const news = { ...findHeaderNews(stored.get(id)!, file.metadata, digestIn(owners, id)), ...texts.get(id) }
     const isChanged = Object.keys(news).length > 0
     // The markdown tells what the file says until that is written.

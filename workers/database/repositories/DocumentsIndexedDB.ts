@@ -24,6 +24,7 @@ import {
   lastSegment,
   readFileNumber,
   pagePathBase,
+  areStrange,
   createFileId,
   toPageKeys,
   wasBrought,
@@ -37,7 +38,6 @@ import { idsOf } from '../base/Fields'
 import { FileTexts } from '../base/files/FileTexts'
 import { hadText } from '../base/records/formerTexts'
 import { linesOf } from '../base/isAlike'
-import { isFileOf } from '../base/sameRecord'
 import type { SyncedCount } from '../base/files/syncAllToDevice'
 import { DeviceEntityWriter } from '../device/DeviceEntityWriter'
 import { EntityDeviceIO } from '../device/EntityDeviceIO'
@@ -216,10 +216,9 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
   }
 
   override async writeToDevice(page: StoredDocument, onDisk: StoredDocument | null): Promise<FileOutcome | null> {
-    const isMoved = Boolean(onDisk?.filepath) && onDisk?.filepath !== page.filepath
     const taken = this.takenTexts.get(page.id)
     const present = onDisk && taken !== undefined ? { ...onDisk, mdContent: taken } : onDisk
-    const outcome = await super.writeToDevice(page, isMoved && (await this.isReplaced(onDisk!)) ? null : present)
+    const outcome = await super.writeToDevice(page, present)
     if (outcome?.unread !== undefined) {
       const isDeleted = (await this.table(page.vaultId).get(page.id)) === null
       // It takes its last words to the trash, and what others wrote stays beside it.
@@ -283,10 +282,9 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
    * Whether another sync program has brought the page's own text from another device, as it was some words ago. The file
    * here did not have that yet.
    */
-  private isEarlierText({ id, vaultId }: StoredDocument, { text, updatedAt }: ForeignText): boolean {
+  private isEarlierText({ id, vaultId }: StoredDocument, { text }: ForeignText): boolean {
     if (this.vault(vaultId)?.type !== 'remote' || this.fileTexts.hasReturned(id, text)) return false
-    const { pathHistory } = this.context.$deviceService.vaultDatabases.require(vaultId)
-    return pathHistory.holderAt(updatedAt) === id || hadText(id, text)
+    return hadText(id, text)
   }
 
   /**
@@ -318,20 +316,6 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
   }
 
   /**
-   * Whether another program has put the file of another page, as its time or text tells, in place of this one's. With an id
-   * only that page counts.
-   */
-  async isReplaced(page: StoredDocument, byId?: string): Promise<boolean> {
-    const { vaultId, filepath } = page
-    if (this.vault(vaultId)?.type !== 'remote') return false
-    const { payload: file } = await this.context.invoke('deviceService', 'entity:read', { filepath: filepath ?? '' })
-    const { pathHistory } = this.context.$deviceService.vaultDatabases.require(vaultId)
-    if (file.failure) return false
-    const holderId = pathHistory.holderAt(Date.parse(file.metadata.updatedAt ?? ''))
-    return byId ? holderId === byId : isFileOf(page, { text: file.content, holderId }, 'path') !== 'same'
-  }
-
-  /**
    * What the page does not say is added to it, unless the file only had an earlier text of it. Another sync program may
    * have brought the file before the page came from the cloud, and somebody may have written in it. A text that has nothing
    * in common with the page is one of its own, from another device.
@@ -343,11 +327,11 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     const present = new Set(linesOf(page.mdContent))
     if (linesOf(text).every(line => present.has(line))) return
     const { id, vaultId, content: basedOn = '' } = page
-    if (this.context.$deviceService.vaultDatabases.require(vaultId).pathHistory.knows(updatedAt)) return
+    if (hadText(id, text)) return
     const html = await this.readWritten(page, text)
     // Others may have begun with what the page said a moment ago.
     const texts = [page.mdContent, ...this.fileTexts.listFormer(id).filter(former => former.trim())]
-    const isOfPage = texts.some(mdContent => isFileOf({ ...page, mdContent }, { text }, 'path') === 'same')
+    const isOfPage = texts.some((former = '') => !areStrange(former, text))
     // A day has one page.
     if (!page.dailyDoc && !isOfPage) {
       const { title, projectId } = page

@@ -18,7 +18,6 @@ import {
   TRASH_FOLDER,
 } from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields, type ProgressReporter } from '../base/BaseIndexedDB'
-import { haveSameFileTime, isFormerImage } from '../base/sameRecord'
 import { fromDevice } from '../base/saveOptions'
 import { completeSettings, FROM_CLOUD, type SaveSettings } from '../base/settings'
 import { AttachmentDeviceIO } from '../device/AttachmentDeviceIO'
@@ -74,11 +73,8 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
    * yet that there is a record of the same file. Answers the texts with the ids under which the images are stored.
    */
   async storeShown(vaultId: string, images: Image[], contents: string[]): Promise<string[]> {
-    const renamed = await this.findRenamed(vaultId, images, contents)
-    const named = images.filter(({ id }) => !renamed.has(id))
-    const saved = await this.saveBulk(vaultId, await this.withFolders(vaultId, named), fromDevice)
-    const stored = new Map([...renamed, ...named.map(({ id }, index) => [id, saved[index]!] as const)])
-    const known = [...stored].filter(([id, image]) => image.id !== id)
+    const saved = await this.saveBulk(vaultId, await this.withFolders(vaultId, images), fromDevice)
+    const known = images.flatMap(({ id }, index) => (saved[index]!.id === id ? [] : [[id, saved[index]!] as const]))
     if (known.length > 0) {
       for (const [id, image] of known) this.storedIds.set(id, image.id)
       const made = images.filter(({ id }) => this.storedIds.has(id))
@@ -109,58 +105,6 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     const ids = new Map<unknown, string | null>(folders.map(({ id, filepath }) => [filepath, id]))
     ids.set(this.vault(vaultId)?.filepath, null)
     return images.map((image, index) => ({ ...image, folderId: ids.get(pathsOf[index]) }))
-  }
-
-  /**
-   * Another program may bring a text from before a picture was renamed here. It names a file that has gone, or that comes
-   * back for a moment. Answers these pictures by the ids of the new images, and has the texts corrected.
-   */
-  private async findRenamed(
-    vaultId: string,
-    images: readonly Image[],
-    contents: readonly string[],
-  ): Promise<Map<string, Image>> {
-    const renamed = new Map<string, Image>()
-    if (images.length === 0 || this.vault(vaultId)?.type !== 'remote') return renamed
-    const { pathHistory } = this.context.$deviceService.vaultDatabases.require(vaultId)
-    await pathHistory.ready()
-    const areThere = await Promise.all(images.map(({ filepath }) => this.fileExists(filepath ?? '')))
-    const times = new Set(images.map(({ createdAt }) => createdAt))
-    const ofTimes = await this.list(vaultId, undefined, ({ createdAt }) => times.has(createdAt))
-    for (const [index, image] of images.entries()) {
-      const { id, filepath, createdAt } = image
-      const isThere = areThere[index]!
-      const former = await this.retrieve(vaultId, pathHistory.holderOf(filepath ?? '') ?? '')
-      const [only, ...others] = ofTimes.filter(stored => stored.createdAt === createdAt)
-      const holder = former ?? (others.length === 0 ? only : null)
-      if (!holder?.filepath || holder.filepath === filepath) continue
-      const isBeside = contents.some(content => content.includes(holder.id))
-      const answer = isFormerImage(image, holder, { met: former ? 'formerPath' : 'time', isThere, isBeside })
-      if (answer === 'other') continue
-      if (answer === 'unknown' && !(await this.haveSameBytes(vaultId, [holder, { filepath }]))) continue
-      renamed.set(id, holder)
-      // Another device has given it this name, or will hear of the present one.
-      if (isThere && !former) continue
-      // Two devices would correct each other's texts for ever if neither had the file.
-      if (!(await this.fileExists(holder.filepath))) continue
-      const mods = { filepath: holder.filepath }
-      const move = {
-        type: ChangeType.UPDATE,
-        table: this.tableName,
-        key: holder.id,
-        source: 'device',
-        obj: holder,
-        mods,
-      }
-      this.context.$deviceService.Documents.links.followMove(vaultId, { ...move, oldObj: { filepath } })
-    }
-    return renamed
-  }
-
-  private async haveSameBytes(vaultId: string, files: Pick<Image, 'filepath'>[]): Promise<boolean> {
-    const { ImageData } = this.context.$deviceService
-    const bytes = await Promise.all(files.map(file => ImageData.readFromDisk(vaultId, file)))
-    return new Set(bytes).size === 1
   }
 
   /**
@@ -208,21 +152,18 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     const base = attachmentPathBase({ name: merged.name, ext }, neighbour ?? pagePath, location)
     const taken = this.paths(vault.id) ?? new ReservedPaths()
     const own = this.files.ownPaths(vault.id, image.id, current)
-    if (isFromCloud) {
-      const plainPath = base + (ext && `.${ext}`)
-      const isShared = taken.has(plainPath) && (await this.hasSamePicture(vault.id, plainPath, merged))
-      own.push(isShared ? plainPath : this.findUnowned(base, ext && `.${ext}`, taken))
-    }
+    if (isFromCloud) own.push(this.findUnowned(base, ext && `.${ext}`, taken))
     return this.getAvailableFilepath(base, own, taken, ext && `.${ext}`)
   }
 
-  /**
-   * Whether the image there was made from the same file. Another device has merged it into this one, of which this device
-   * hears in a moment. Then the file stays with this one.
-   */
-  private async hasSamePicture(vaultId: string, path: string, image: Fields<Image>): Promise<boolean> {
-    const holders = await this.listByFilepath(vaultId, [path])
-    return holders.some(holder => holder.id !== image.id && haveSameFileTime(holder, image))
+  /** Where the file of an image from the cloud lies on the device where it was made, by the places that this device has. */
+  async pathElsewhere(vaultId: string, image: Image): Promise<string | null> {
+    const vault = this.vault(vaultId)!
+    const page = await this.context.$deviceService.Documents.table(vaultId).get(image.entityId)
+    const neighbour = (await this.pathInFolder(image, page, vault)) ?? page?.filepath
+    const location = { vaultPath: vault.filepath ?? '', sep: this.context.$config.sep }
+    const ext = safeFileName(image.ext, '')
+    return neighbour ? attachmentPathBase({ name: image.name, ext }, neighbour, location) + (ext && `.${ext}`) : null
   }
 
   /**
@@ -234,7 +175,7 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     page: StoredDocument | null,
     { id, filepath }: Vault,
   ): Promise<string | null> {
-    const isAtTop = folderId === null && page && !page.dailyDoc && !page.archived
+    const isAtTop = folderId === null && !page?.dailyDoc && !page?.archived
     const folder = folderId ? await this.context.$deviceService.Projects.table(id).get(folderId) : null
     const path = isAtTop ? filepath : folder?.filepath
     return path ? path + this.context.$config.sep + name : null

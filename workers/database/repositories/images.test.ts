@@ -125,7 +125,7 @@ describe('an image of another device', () => {
 test.each([
   { name: 'is that one, also before their pages are one', row: { folderId: null }, count: 1 },
   { name: 'is another one in another folder', row: { folderId: 'notes' }, count: 2 },
-])('an image of another device with the time and the bytes of a file here $name', async ({ row, count }) => {
+])('an image of another device with the bytes of a file here $name', async ({ row, count }) => {
   vault = await window.createVault({ type: 'remote' })
   window.answers['cloudService cloud retrieve'] = () => new TextEncoder().encode('one')
   const time = '2026-03-02T10:00:00.123Z'
@@ -135,7 +135,7 @@ test.each([
   const arriving = { ...sun, id: '01a2bd9c-329b-7a41', entityId: 'still to come', remoteUri: 'uri', ...row }
   await receiveFromCloud(window, vault.id, 'images', { rows: [arriving] })
   expect(await images()).toHaveLength(count)
-  expect((await images())[0]).toMatchObject({ id: '01a2bd9c-329b-7a40' })
+  expect((await images()).at(-1)).toMatchObject({ id: '01a2bd9c-329b-7a41' })
 })
 
 test('new bytes stay although those of another device arrive before their record is saved', async () => {

@@ -35,8 +35,6 @@ export interface Held {
   /** What it had each time before a backup was put back, the latest first, and from what others went on since. */
   lostRows?: (SyncedRecord | undefined)[]
   origins?: OpenedOrigin[]
-  /** The page here had the time of the arriving row before that came, so another program has brought its file. */
-  isMirrored?: boolean
 }
 
 /** Without a row where the account's keys don't vouch for it. */

@@ -2,8 +2,7 @@ import { chunk, partition } from 'lodash-es'
 import { idsOf } from '../../base/Fields'
 import type { ArrivalSteps, SyncedRecord } from '../services/SyncableService'
 import { chooseBytes } from './chooseBytes'
-import { findSameImages } from './findSameImages'
-import { findSameFolders, findTwins } from './findTwins'
+import { findSameFolders, findSameImages, findSamePages } from './findTwins'
 import { followMergedImages, showMergedImages } from './followMergedImages'
 import { followMergedPages, moveAttachments } from './followMergedPages'
 import { listMerged, moveContents } from './joinTwins'
@@ -12,8 +11,7 @@ import { dayOf, listPagesOfDays, mergeDailyDocs, readDayTemplate } from './merge
 
 export const folderSteps: ArrivalSteps = {
   inGroups: parentsFirst,
-  findSame: async (pull, service, rows, comingIds) =>
-    findTwins(pull, service, rows, await findSameFolders(pull, service, rows, comingIds)),
+  findSame: findSameFolders,
   beforeStoring: moveContents,
 }
 
@@ -22,14 +20,17 @@ export const pageSteps: ArrivalSteps = {
   deletesFirst: true,
   // Pages that are known here come before new ones, which may have got their former names.
   inGroups: (rows, known) => partition(rows, ({ id }) => known.has(id)).filter(({ length }) => length > 0),
-  findSame: (pull, service, rows) => findTwins(pull, service, rows),
+  findSame: findSamePages,
   makeRoom,
   listOfDays: listPagesOfDays,
   joinDays: async (pull, arrivals) =>
     mergeDailyDocs(arrivals, arrivals.some(({ record }) => dayOf(record)) ? await readDayTemplate(pull) : ''),
   async beforeStoring(pull, arrivals) {
-    await moveAttachments(pull, listMerged(arrivals))
+    const mergedInto = listMerged(arrivals)
+    await moveAttachments(pull, mergedInto)
     await showMergedImages(pull, arrivals)
+    // Before the window hears that they are gone: somebody may have one of them open.
+    if (mergedInto.size > 0) pull.context.emit('store', 'dispatch:document/setMerged', [...mergedInto])
   },
 }
 

@@ -1,62 +1,81 @@
-import { pick, sortBy, uniqBy } from 'lodash-es'
-import { isNumberedName, readFileIdTime } from '@/shared/vaultFolder'
-import { byBirth } from '../../base/byBirth'
-import { bodyOf, idsOf, isSame, pathOf, timeOf } from '../../base/Fields'
-import { isSameFolder, isSameRecord } from '../../base/sameRecord'
+import { bytesToBase64 } from '@/shared/bytes'
+import type { Image } from '@/shared/records'
+import { areStrange, readFileIdTime } from '@/shared/vaultFolder'
+import { bodyOf, idsOf, isSame, pathOf } from '../../base/Fields'
+import { isSameFolder } from '../../base/isSameFolder'
 import { completeSettings } from '../../base/settings'
-import { isInCloud, readCloudStates, readMerged } from '../protocol/cloudStates'
+import { isInCloud, readCloudStates } from '../protocol/cloudStates'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import type { Pull } from './Arrival'
 import { readNames } from './readNames'
 
-export interface Twin extends SyncedRecord {
-  /** Set when its file has left the place of the arriving record lately. That was the last that anybody wanted. */
-  place?: Partial<SyncedRecord>
-}
-
-/** By the id of an arriving record: those that are the same, and stored or arriving too. */
-export type Twins = ReadonlyMap<string, readonly Twin[]>
-
-const placeFields = ['title', 'name', 'fileNumber', 'projectId', 'parentId', 'archived']
+/** By the id of an arriving record: that of the stored one that is the same. */
+export type Twins = ReadonlyMap<string, string>
 
 /**
- * Another program may mirror the folder of this device and that of another one. Then the file of a page can be here before
- * its row, and has become a page of its own. Answers the stored records whose file is that of an arriving one. `comingIds`
- * are all that this pull brings.
+ * A page is its id. But its file can be here before the page itself: somebody has copied or unpacked the folder, or has
+ * pulled it with git. Then the file has become a page of its own, which lies where the arriving one belongs. Or it is the
+ * arriving one that began as a file, on another device. Whoever makes a second page of one name in velnor gives its file a
+ * number.
  */
-export async function findTwins(
+export async function findSamePages(
   pull: Pull,
   service: SyncableService,
   rows: SyncedRecord[],
-  sameFolders: Twins = new Map(),
+  comingIds: string[],
 ): Promise<Twins> {
-  const { vaultId } = pull
   const { indexedDB: repository } = service
-  if (!repository.shouldWrite(vaultId, completeSettings())) return sameFolders
-
+  if (!repository.shouldWrite(pull.vaultId, completeSettings())) return new Map()
   const namesOf = await readNames(pull, service)
-  const paths = new Map<string, string>()
-  for (const row of rows) {
-    const path = namesOf(row)?.next().value
-    if (path) paths.set(row.id, path)
-  }
-  const holders = await repository.listByFilepath(vaultId, [...new Set(paths.values())])
-  const byPath = new Map(holders.map(holder => [pathOf(holder), holder]))
-  const formerHolders = await listFormerHolders(pull, service, rows, paths)
-  const twins = new Map<string, Twin[]>()
-  for (const row of rows) {
-    const path = paths.get(row.id)
-    const holder = path ? byPath.get(path) : undefined
-    const others = [...(formerHolders.get(row.id) ?? []), ...(sameFolders.get(row.id) ?? [])]
-    // A file that became a page under each of its names can be like the first one alone.
-    const isSame = holder && [row, ...others].some(record => isSameRecord(record, holder, 'path'))
-    // Of the last one the file stays.
-    const same = sortBy(uniqBy([...(isSame ? [holder] : []), ...others], 'id'), ({ id }) => id === holder?.id)
-    if (same.length > 0) twins.set(row.id, same)
-    // A device that has neither gets both at once.
-    else if (path && !holder) byPath.set(path, row)
+  const pairs = await findHolders(pull, repository, rows, comingIds, row => namesOf(row)?.next().value)
+  const areOne = ([row, page]: [SyncedRecord, SyncedRecord]) =>
+    beganAsFile(row, page) && !areStrange(bodyOf(row, 'content'), bodyOf(page, 'content'))
+  return new Map(pairs.filter(areOne).map(([row, page]) => [row.id, page.id]))
+}
+
+/**
+ * Of pictures the bytes tell. Where each device had one of two equal ones in "sun.png" and the other in "sun 1.png", the
+ * files of their pages would differ.
+ */
+export async function findSameImages(
+  pull: Pull,
+  { indexedDB: repository }: SyncableService,
+  rows: SyncedRecord[],
+  comingIds: string[],
+): Promise<Twins> {
+  const { context, vaultId } = pull
+  const { Images, ImageData } = context.$deviceService
+  if (!repository.shouldWrite(vaultId, completeSettings())) return new Map()
+  const paths = new Map<string, string | null>()
+  for (const row of rows) paths.set(row.id, await Images.pathElsewhere(vaultId, row as unknown as Image))
+  const twins = new Map<string, string>()
+  for (const [row, image] of await findHolders(pull, repository, rows, comingIds, ({ id }) => paths.get(id))) {
+    const bytes = await ImageData.fetchImageFromRemote(row as unknown as Image)
+    const known = await Images.bytes.read(vaultId, image.id)
+    if (bytes && known === (typeof bytes === 'string' ? bytes : bytesToBase64(bytes))) twins.set(row.id, image.id)
   }
   return twins
+}
+
+/**
+ * For rows that are new here or get another place: the records that lie there. One that comes in the same pull (`comingIds`)
+ * may just have left that place to the other.
+ */
+async function findHolders(
+  { vaultId }: Pull,
+  repository: SyncableService['indexedDB'],
+  rows: SyncedRecord[],
+  comingIds: string[],
+  pathOfRow: (row: SyncedRecord) => string | null | undefined,
+): Promise<[SyncedRecord, SyncedRecord][]> {
+  const byPath = new Map(rows.map(row => [pathOfRow(row), row]))
+  const paths = [...byPath.keys()].filter(path => typeof path === 'string')
+  const holders = paths.length > 0 ? await repository.listByFilepath(vaultId, paths) : []
+  return holders.flatMap(holder => (comingIds.includes(holder.id) ? [] : [[byPath.get(pathOf(holder))!, holder]]))
+}
+
+function beganAsFile(...records: SyncedRecord[]): boolean {
+  return records.some(({ id }) => readFileIdTime(id) !== null)
 }
 
 /**
@@ -64,11 +83,13 @@ export async function findTwins(
  * has no name at first, and may have come so. A folder that comes in the same pull may just have left that name to the other.
  */
 export async function findSameFolders(
-  { vaultId, database }: Pull,
-  { indexedDB: repository, tableName }: SyncableService,
+  pull: Pull,
+  service: SyncableService,
   rows: SyncedRecord[],
   comingIds: string[],
 ): Promise<Twins> {
+  const { vaultId, database } = pull
+  const { indexedDB: repository, tableName } = service
   const stored = await repository.listByIds(vaultId, idsOf(rows))
   const known = new Set(idsOf(stored.filter(folder => folder['name'])))
   const news = rows.filter(({ id }) => !known.has(id))
@@ -78,63 +99,20 @@ export async function findSameFolders(
   const mayBeSame = (folder: SyncedRecord) => !coming.has(folder.id) && news.some(row => isBeside(folder, row))
   const siblings = await repository.list(vaultId, undefined, mayBeSame)
   const states = await readCloudStates(database, tableName, idsOf(siblings))
+  const namesOf = await readNames(pull, service)
   return new Map(
     news.flatMap(row => {
+      const path = namesOf(row)?.next().value
+      // The directory of the second "Trip" can have become a folder "Trip 1" elsewhere.
+      const isOneDirectory = (folder: SyncedRecord) =>
+        Boolean(path) &&
+        pathOf(folder) === path &&
+        beganAsFile(folder, row) &&
+        ![folder, row].some(one => one['sharingUuid'])
       const isSameAs = (folder: SyncedRecord) =>
-        isBeside(folder, row) && isSameFolder(folder, row, isInCloud(states.get(folder.id)))
+        isBeside(folder, row) && (isOneDirectory(folder) || isSameFolder(folder, row, isInCloud(states.get(folder.id))))
       const same = siblings.find(isSameAs)
-      return same ? [[row.id, [same]]] : []
+      return same ? [[row.id, same.id]] : []
     }),
   )
-}
-
-/**
- * For records that are new here: those whose file lay at their path until lately, or that began with the file of the
- * other, as its time tells. By now either can have any name and place.
- */
-async function listFormerHolders(
-  { vaultId, context, database }: Pull,
-  { indexedDB: repository, tableName }: SyncableService,
-  rows: SyncedRecord[],
-  paths: ReadonlyMap<string, string>,
-): Promise<Map<string, Twin[]>> {
-  const { pathHistory } = context.$deviceService.vaultDatabases.require(vaultId)
-  await pathHistory.ready()
-  const known = rows.flatMap(row => {
-    const byPath = pathHistory.holderOf(paths.get(row.id) ?? '', readFileIdTime(row.id) ?? 0)
-    const times = [row.createdAt, row.updatedAt].map(timeOf)
-    const time = times.find(time => ![undefined, row.id].includes(pathHistory.holderAt(time))) ?? 0
-    const byTime = pathHistory.holderAt(time)
-    return byPath || byTime ? { row, byPath, byTime, time } : []
-  })
-  if (known.length === 0) return new Map()
-  const stored = new Set(
-    idsOf(await database.table<SyncedRecord>(tableName).getExisting(known.map(({ row }) => row.id))),
-  )
-  const ids = known.flatMap(({ byPath = [], byTime = [] }) => [byPath, byTime].flat())
-  const mergedInto = await readMerged(database, tableName, ids)
-  const present = await repository.listByIds(vaultId, [...ids, ...mergedInto.values()])
-  const holders = new Map(present.map(holder => [holder.id, holder]))
-  const findHolder = (id: string) => holders.get(mergedInto.get(id) ?? id)
-  return new Map(
-    known.map(({ row, byPath = '', byTime = '', time }) => {
-      const [former, ofTime] = [findHolder(byPath), findHolder(byTime)]
-      const same = ofTime && isSameRecord(row, ofTime, { time }) ? ofTime : undefined
-      const twins: Twin[] = []
-      // Its file was here before this row, as another program had brought it from the device on which it was changed.
-      if (stored.has(row.id)) return [row.id, same && byBirth(row, same) < 0 ? [{ ...same, place: {} }] : []]
-      if (former && isSameRecord(row, former, 'formerPath')) twins.push({ ...former, place: placeOf(former, row) })
-      if (same) {
-        const [later, earlier] = timeOf(row.updatedAt) > timeOf(same.updatedAt) ? [row, same] : [same, row]
-        twins.push({ ...same, place: placeOf(later, earlier) })
-      }
-      return [row.id, twins]
-    }),
-  )
-}
-
-/** A page that was made from the file "Trip 1.md" is called so, although that is the file of a page "Trip". */
-function placeOf(record: SyncedRecord, other: SyncedRecord): Partial<SyncedRecord> {
-  const [title, otherTitle] = [record, other].map(page => bodyOf(page, 'title')) as [string, string]
-  return { ...pick(record, placeFields), ...(isNumberedName(title, otherTitle) && pick(other, 'title', 'fileNumber')) }
 }

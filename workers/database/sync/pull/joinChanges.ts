@@ -7,12 +7,7 @@ import { joinHeaders } from '@/shared/vaultFolder'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import { joinTexts, joinValues } from './joinValues'
 
-export interface JoinOptions extends MergeOptions {
-  /** The page had this text from its file before it came from the cloud: another program mirrors the folder. */
-  isMirrored?: boolean
-}
-
-type Join = (base: unknown, first: unknown, second: unknown, options: JoinOptions) => unknown
+type Join = (base: unknown, first: unknown, second: unknown, options: MergeOptions) => unknown
 
 /**
  * The text of a page, and fields that hold many values, such as the repeating tasks that were done on a day. Their names
@@ -35,7 +30,7 @@ export function joinChanges(
   fields: readonly string[],
   base: SyncedRecord | undefined,
   [first, second]: [later: SyncedRecord, earlier: SyncedRecord],
-  how: Pick<JoinOptions, 'haveSameLines' | 'isMirrored'> = {},
+  how: Pick<MergeOptions, 'haveSameLines'> = {},
 ): { joined: Partial<SyncedRecord>; hasSameWords: boolean } {
   const joined: Partial<SyncedRecord> = {}
   let hasSameWords = false
@@ -52,7 +47,7 @@ export function joinChanges(
  * Where the text from which both began is not known, all that either side has stays. The order does not depend on the
  * device: two may join the same texts before they hear of each other.
  */
-export function joinPages(base: unknown, first: unknown, second: unknown, options: JoinOptions = {}): unknown {
+export function joinPages(base: unknown, first: unknown, second: unknown, options: MergeOptions = {}): unknown {
   const areTexts = typeof first === 'string' && typeof second === 'string'
   if (typeof base === 'string' || !areTexts) return mergeTexts(base, first, second, options)
   options.onSameWords?.()
@@ -68,12 +63,12 @@ export function isContinued(base: unknown, former: unknown, text: unknown): bool
   return areTexts && holdsAdditions(present, before, sent)
 }
 
-function mergeTexts(base: unknown, first: unknown, second: unknown, options: JoinOptions): unknown {
+function mergeTexts(base: unknown, first: unknown, second: unknown, options: MergeOptions): unknown {
   if (typeof first !== 'string' || typeof second !== 'string') return first
   const before = typeof base === 'string' ? base : ''
   const merged = mergeContent(before, first, second, options)
   // "pasta" under Monday and under Thursday are two lines of two people.
-  return options.isMirrored || options.haveSameLines ? withEachLineOnce(merged, before, [first, second]) : merged
+  return options.haveSameLines ? withEachLineOnce(merged, before, [first, second]) : merged
 }
 
 /** Joins front matter, into which other programs may have written on either device. */

@@ -2,52 +2,48 @@ import { partition, pick, sortBy } from 'lodash-es'
 import { joinContent } from '@/shared/pageHtml/merge/joinContent'
 import { withTasksOf } from '@/shared/pageHtml/merge/withTasksOf'
 import { TOLD_TO_ALL } from '@/shared/records'
-import { isNumberedName } from '@/shared/vaultFolder'
 import { byBirth } from '../../base/byBirth'
-import { bodyOf, idsOf, isSame, timeOf } from '../../base/Fields'
-import { isSameFolder, isSameRecord } from '../../base/sameRecord'
+import { bodyOf, pathOf, timeOf } from '../../base/Fields'
+import { isSameFolder } from '../../base/isSameFolder'
 import { isInCloud } from '../protocol/cloudStates'
 import type { SyncedRecord } from '../services/SyncableService'
 import { readHeld, unchanged, type Arrival, type Pull } from './Arrival'
-import type { Twin, Twins } from './findTwins'
+import type { Twins } from './findTwins'
+import { addHeader } from './mergeDailyDocs'
 import { storeArrivals } from './storeArrivals'
 
 /** The window did not make this change, and would go on looking for the contents in the folder that has gone. */
 const toldToWindow = { clientId: TOLD_TO_ALL }
 
 /**
- * Makes one record of those that are the same. That which was there first stays, with the text of all. All devices decide
- * alike, whichever of them they had. Those in `goneIds` are deleted in the cloud already.
+ * Makes one record of two that are the same, with the text of both. That which the cloud has stays. Of two that it has it is
+ * the older one, and of folders always: each device may have sent its own, and all have to decide alike. Those in `goneIds`
+ * are deleted in the cloud already.
  */
 export function joinTwins(arrivals: Arrival[], twins: Twins, goneIds: readonly string[]): void {
   const byId = new Map(arrivals.map(arrival => [arrival.id, arrival]))
-  for (const [id, others] of twins) {
-    let kept = byId.get(id)
-    for (const twin of others) {
-      const other = byId.get(twin.id)
-      if (kept?.record && other?.record) kept = joinTwo([kept, other], twin, goneIds)
-    }
+  for (const [id, twinId] of twins) {
+    const [one, twin] = [byId.get(id), byId.get(twinId)]
+    if (one?.record && twin?.record) joinTwo([one, twin], pathOf(twin.record), goneIds)
   }
 }
 
-function joinTwo(pair: Arrival[], twin: Twin, goneIds: readonly string[]): Arrival {
-  const { filepath, place = {} } = twin
+function joinTwo(pair: Arrival[], filepath: string | null, goneIds: readonly string[]): void {
   const inOrder = pair.sort((a, b) => byBirth(a.record!, b.record!))
-  const [first, later] = sortBy(inOrder, ({ id }) => goneIds.includes(id)) as [Arrival, Arrival]
+  const isMissing = ({ id, state }: Arrival) =>
+    goneIds.includes(id) || (state.table !== 'projects' && !isInCloud(state))
+  const [first, later] = sortBy(inOrder, isMissing) as [Arrival, Arrival]
   const [kept, other] = [first.record!, later.record!]
   const [text, otherText] = [kept, other].map(record => bodyOf(record, 'content')) as [string, string]
   const content = otherText && text ? joinContent(text, withTasksOf(text, otherText)) : text || otherText
   const changes: Partial<SyncedRecord> = {
-    ...place,
+    yamlHeader: addHeader(kept['yamlHeader'], other['yamlHeader']),
     // Its readers get no words that were private.
     ...(content !== text && { content, ...(!other['sharingUuid'] && { sharingUuid: null }) }),
   }
-  const fields = Object.keys(changes).filter(field => !isSame(kept[field], changes[field]))
+  const fields = Object.keys(changes).filter(field => (kept[field] ?? '') !== (changes[field] ?? ''))
   if (fields.length > 0) first.state.owed = [...(first.state.owed ?? []), ...fields]
-  const record = { ...kept, ...pick(changes, fields) }
-  // The row that led to the other file can have a name or place that has been changed here since.
-  const isThere = !first.stored || !first.row || hasPlaceOf(record, twin)
-  first.record = { ...record, ...(filepath && isThere && { filepath }) }
+  first.record = { ...kept, ...pick(changes, fields), ...(filepath && { filepath }) }
   if (content !== text) {
     const { mdContent, updatedAt } = content === otherText ? other : { updatedAt: new Date().toISOString() }
     Object.assign(first.record, { mdContent, updatedAt })
@@ -67,14 +63,6 @@ function joinTwo(pair: Arrival[], twin: Twin, goneIds: readonly string[]): Arriv
     ...(goneIds.includes(later.id) ? { revision: null, owed: undefined } : { owed: [] }),
     mergedInto: first.id,
   }
-  return first
-}
-
-/** The file "Trip 1.md" can be that of a page "Trip". */
-function hasPlaceOf(record: SyncedRecord, twin: SyncedRecord): boolean {
-  const [name, twinName] = [record, twin].map(one => bodyOf(one, 'title') || bodyOf(one, 'name')) as [string, string]
-  const isBeside = ['projectId', 'parentId'].every(field => isSame(record[field], twin[field]))
-  return isBeside && (name === twinName || isNumberedName(twinName, name))
 }
 
 /** For those that were merged: the id of the other by theirs. */
@@ -90,33 +78,26 @@ export async function moveContents(pull: Pull, arrivals: readonly Arrival[]): Pr
     const folder = arrivals.find(arrival => arrival.id === mergedIntoId)?.record
     // What the window hears of each record comes bit by bit, and its tree would flicker.
     if (folder && Projects.isShown(vaultId)) context.emit('store', 'dispatch:folder/replace', { id, folder })
-    await joinContents(pull, id, mergedIntoId)
+    await joinFoldersInside(pull, id, mergedIntoId)
     await Projects.modify(vaultId, { parentId: mergedIntoId }, { parentId: id }, toldToWindow)
     await Documents.modify(vaultId, { projectId: mergedIntoId }, { projectId: id }, toldToWindow)
   }
 }
 
-/**
- * Two folders that are the same can hold the same pages and folders. Of these the file in the merged folder stays: there it
- * lies on the other device too, and if it went here, the other program would remove it there. No page is written meanwhile,
- * since a folder is.
- */
-async function joinContents(pull: Pull, folderId: string, mergedIntoId: string): Promise<void> {
-  for (const service of pull.services) {
-    const { parentField, indexedDB: repository } = service
-    if (!parentField) continue
-    const records = await repository.listByQuery(pull.vaultId, { [parentField]: { eq: [folderId, mergedIntoId] } })
-    const [moving, present] = partition(records, record => record[parentField] === folderId)
-    const isNamesake = (one: SyncedRecord, other: SyncedRecord) =>
-      isSame(one['title'], other['title']) && isSame(one['name'], other['name'])
-    const areOne = (one: SyncedRecord, other: SyncedRecord) =>
-      isNamesake(one, other) && (isSameRecord(one, other, 'path') || isSameFolder(one, other))
-    const twins = new Map(present.map(one => [one.id, moving.filter(other => areOne(one, other))] as const))
-    const ids = [...twins].flatMap(([id, others]) => (others.length > 0 ? [id, ...idsOf(others)] : []))
-    if (ids.length === 0) continue
-    const arrivals = (await readHeld(pull, service, [...new Set(ids)])).map(held => unchanged(held, {}))
-    joinTwins(arrivals, twins, [])
-    await service.beforeStoring?.(pull, arrivals)
-    await storeArrivals(pull, service, arrivals)
-  }
+/** Two folders that are the same can hold the same folders. No page is written meanwhile, since a folder is. */
+async function joinFoldersInside(pull: Pull, folderId: string, mergedIntoId: string): Promise<void> {
+  const service = pull.services.find(({ tableName }) => tableName === 'projects')!
+  const folders = await service.indexedDB.listByQuery(pull.vaultId, { parentId: { eq: [folderId, mergedIntoId] } })
+  const [moving, present] = partition(folders, folder => folder['parentId'] === folderId)
+  const twins = new Map(
+    present.flatMap(folder => {
+      const same = moving.find(other => isSameFolder(folder, other))
+      return same ? [[folder.id, same.id]] : []
+    }),
+  )
+  if (twins.size === 0) return
+  const arrivals = (await readHeld(pull, service, [...twins].flat())).map(held => unchanged(held, {}))
+  joinTwins(arrivals, twins, [])
+  await moveContents(pull, arrivals)
+  await storeArrivals(pull, service, arrivals)
 }

@@ -1,4 +1,3 @@
-import type { StoredDocument } from '@/shared/records'
 import { byBirth } from '../../base/byBirth'
 import { idsOf, pathOf } from '../../base/Fields'
 import { completeSettings } from '../../base/settings'
@@ -12,8 +11,6 @@ interface Namesake {
   page: SyncedRecord
   /** Where the file of a stored page lies. */
   stored?: SyncedRecord
-  /** Its file is there already, in place of that of another page. */
-  isThere?: boolean
 }
 
 /**
@@ -31,7 +28,6 @@ export async function makeRoom(
   twins: Twins,
 ): Promise<boolean> {
   const { vaultId } = pull
-  const { Documents } = pull.context.$deviceService
   const { indexedDB: repository } = service
   if (!repository.shouldWrite(vaultId, completeSettings())) return false
   const namesOf = await readNames(pull, service)
@@ -44,7 +40,7 @@ export async function makeRoom(
   if (wantedPaths.length === 0) return false
 
   const comingIds = new Set(waiting.map(({ page }) => page.id))
-  const arriving = new Map(rows.flatMap(row => (twins.get(row.id) ?? []).map(({ id }) => [id, row])))
+  const arriving = new Map(rows.map(row => [twins.get(row.id), row]))
   const holders = new Map<string, Namesake | undefined>()
   const readHolders = async (paths: string[]) => {
     for (const path of paths) holders.set(path, undefined)
@@ -65,12 +61,10 @@ export async function makeRoom(
       // One that is coming, too, still lies there.
       const isItself = holder?.stored?.id === next.page.id
       if (holder?.stored && !isItself && comingIds.has(holder.stored.id)) continue
-      const isReplaced =
-        holder?.stored && (await Documents.isReplaced(holder.stored as unknown as StoredDocument, next.page.id))
       // For its other names nobody has to leave. Else each page would push on the next one, on every device.
       const isLeft = holder && path === wantedPath && byBirth(holder.page, next.page) > 0
-      if (holder && !isItself && !isReplaced && (holder.isThere || !isLeft)) continue
-      holders.set(path, { ...next, isThere: isReplaced })
+      if (holder && !isItself && !isLeft) continue
+      holders.set(path, next)
       if (next.stored) moves.push({ id: next.stored.id, from: pathOf(next.stored), to: path })
       if (holder && !isItself) waiting.push(holder)
       break

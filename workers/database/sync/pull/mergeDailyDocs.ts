@@ -70,7 +70,7 @@ export function dayOf(page: SyncedRecord | null): string {
 }
 
 /** Joins the front matter of both files, in which other programs may keep something. */
-function addHeader(header: unknown, other: unknown): unknown {
+export function addHeader(header: unknown, other: unknown): unknown {
   if (!header || typeof other !== 'string') return header || other
   return typeof header === 'string' ? addMissingKeys(header, other) : header
 }

@@ -40,9 +40,8 @@ export async function receiveRows(
   const unknown = rows.filter(row => states.get(row.id)?.revision !== revisionOf(row))
   const news = await withoutDeletedAgain(pull, service, unknown, states)
   pull.loadReporter.increaseTotal(news.length)
-  const mirrored = noteTimes(pull, service, news)
-  const findSame = async (rows: SyncedRecord[], comingIds = idsOf(rows)): Promise<Twins> =>
-    (await service.findSame?.(pull, service, rows, comingIds)) ?? new Map()
+  const findSame = async (rows: SyncedRecord[]): Promise<Twins> =>
+    (await service.findSame?.(pull, service, rows, idsOf(news))) ?? new Map()
 
   const groups = [...(service.inGroups?.(news, states) ?? (news.length > 0 ? [news] : []))].flatMap(rows =>
     rows[0]?.['sealProof'] ? chunk(rows, SEALED_AT_ONCE) : [rows],
@@ -52,7 +51,7 @@ export async function receiveRows(
 
   let takenOver: SyncedRecord[] = []
   if (deleted.length > 0) {
-    const twinIds = listTwinIds(await findSame((await Promise.all(openings)).flatMap(listOpened)))
+    const twinIds = [...(await findSame((await Promise.all(openings)).flatMap(listOpened))).values()]
     takenOver = remove(deleted, ({ id }) => twinIds.includes(id))
     if (service.deletesFirst) await receiveDeletions(pull, service, deleted.splice(0))
   }
@@ -61,10 +60,10 @@ export async function receiveRows(
   for (const [place, group] of groups.entries()) {
     const opened = await followMergedFolders(pull, service, await openings[place]!)
     const arriving = listOpened(opened)
-    let twins = await findSame(arriving, idsOf(news))
+    let twins = await findSame(arriving)
     if (await service.makeRoom?.(pull, service, arriving, twins)) twins = await findSame(arriving)
     const ofDays = (await service.listOfDays?.(pull, service, group)) ?? []
-    const ids = [...new Set([...idsOf(group), ...listTwinIds(twins), ...ofDays])]
+    const ids = [...new Set([...idsOf(group), ...twins.values(), ...ofDays])]
     const stillMerged = await listStillMerged(pull, service, arriving, states)
     const origins = await readOrigins(pull, service, idsOf(group), states)
 
@@ -74,7 +73,7 @@ export async function receiveRows(
         if (!row) return unchanged(held, {})
         const arrived = opened[index] ?? null
         if (stillMerged.has(row.id)) return unchanged(held, { revision: revisionOf(row), owed: [] })
-        const known = { ...held, origins: origins.get(row.id), isMirrored: mirrored.has(row.id) }
+        const known = { ...held, origins: origins.get(row.id) }
         const arrival = arrive(pull, service, known, revisionOf(row), arrived)
         return service.settle?.(pull, held, arrival, arrived) ?? arrival
       }
@@ -93,24 +92,8 @@ export async function receiveRows(
   if (news.length > 0) await service.onRemoteFetch?.([...received])
 }
 
-/**
- * Notes that pages will have these times. Answers those that have them already, since another program has brought their
- * files.
- */
-function noteTimes({ context, vaultId }: Pull, { tableName }: SyncableService, rows: SyncedRecord[]): Set<string> {
-  const { pathHistory } = context.$deviceService.vaultDatabases.getVaultDatabase(vaultId) ?? {}
-  const isMirrored = ({ id, updatedAt }: SyncedRecord) => pathHistory?.holderAt(Date.parse(String(updatedAt))) === id
-  const mirrored = new Set(idsOf(rows.filter(isMirrored)))
-  pathHistory?.expect(tableName, rows)
-  return mirrored
-}
-
 function listOpened(rows: (OpenedRow | null)[]): SyncedRecord[] {
   return rows.flatMap(row => row?.opened ?? [])
-}
-
-function listTwinIds(twins: Twins): string[] {
-  return idsOf([...twins.values()].flat())
 }
 
 function arrive(pull: Pull, service: SyncableService, known: Held, revision: number, row: OpenedRow | null): Arrival {

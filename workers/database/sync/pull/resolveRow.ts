@@ -35,7 +35,6 @@ export function resolveRow(service: SyncableService, held: Held, row: SyncedReco
   const sides: [SyncedRecord, SyncedRecord] = isLater ? [stored, row] : [row, stored]
   const { joined, hasSameWords } = joinChanges(service, both, base, sides, {
     haveSameLines: mayHaveSameLines(held),
-    isMirrored: held.isMirrored,
   })
 
   const record = { ...row }

@@ -1,0 +1,64 @@
+import { appendFileSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { expect, test, vi } from 'vitest'
+import type { Device } from './Device'
+import { FolderMirror } from './FolderMirror'
+import { joinWithFolders } from './joinWithFolders'
+
+/** Those that end in a number look like files that got one because their name was taken. */
+const titles = ['Faro', 'Faro', 'Page 48', 'Page 48 1', '2026', 'Trip 1', 'Trip']
+
+// Nobody promises that both get on with each other. But they must not fill the disk, nor lose a word.
+test('the folders of two devices come to rest although another program mirrors them, and nothing that was written is lost', async () => {
+  const devices = await joinWithFolders('encrypted')
+  const [laptop, desktop] = devices
+  new FolderMirror(laptop.folder, desktop.folder).start()
+
+  const words: string[] = []
+  const newWord = () => {
+    words.push(`word${words.length}x`)
+    return words.at(-1)!
+  }
+  const write = async (device: Device, id: string, fields = {}) => {
+    const { content: basedOn = '' } = ((await device.get('documents', id)) ?? {}) as { content?: string }
+    return device.save('documents', { id, ...fields, basedOn, content: `${basedOn}<p>${newWord()}</p>` })
+  }
+  const photograph = (path: string) => {
+    const word = newWord()
+    writeFileSync(join(dirname(path), `${word}.png`), word)
+    appendFileSync(path, `\n![](${word}.png)\n`)
+  }
+
+  await laptop.save('projects', { id: 'work', name: 'Work', type: 'folder' })
+  for (const [index, title] of titles.entries()) {
+    const device = devices[index % 2]!
+    const id = `page${index}`
+    await write(device, id, { title, projectId: index % 3 === 0 ? 'work' : null })
+    await wait(300)
+    const { filepath } = await write(device, id)
+    if (index % 2) photograph(String(filepath))
+  }
+  await desktop.save('projects', { id: 'work', name: 'Travel 2' })
+  await laptop.save('documents', { id: 'page1', title: 'Lagos' })
+  await wait(3000)
+  laptop.line.cut()
+  for (const device of devices) await write(device, 'page2')
+  await wait(3000)
+  laptop.line.mend()
+  await write(desktop, 'page3')
+
+  await wait(60_000)
+  const files = laptop.files()
+  await wait(10_000)
+  expect(laptop.files()).toEqual(files)
+  await vi.waitFor(() => expect(desktop.files()).toEqual(files), 10_000)
+  const numberedTwice = Object.keys(files).filter(path => / \d+ \d+\.md$/.test(path))
+  expect(numberedTwice.filter(path => !path.endsWith('Page 48 1.md'))).toEqual([])
+
+  const texts = (await laptop.list('documents')).map(({ content }) => String(content))
+  const versions = await Promise.all(devices.map(device => device.list('versions')))
+  const said = JSON.stringify([texts, versions])
+  expect(words.filter(word => !said.includes(word))).toEqual([])
+  for (const text of texts) for (const word of words) expect(text.split(`<p>${word}<`).length).toBeLessThan(3)
+}, 150_000)
