@@ -110,7 +110,7 @@ test('the page is found by its text, moved, shared and archived', async () => {
   await noSheet()
   await phone.tapAll('Pages', 'Missions')
   await phone.tap('Apollo', { hold: true })
-  await phone.tap('Share Link')
+  await phone.tapAll('Share Link', 'Publish')
   await phone.sees('• Public')
   await noSheet()
   await phone.tap('Apollo', { hold: true })

@@ -133,9 +133,15 @@ export class FolderEntityService extends EntityController<Folder> {
     await this.updateBatch(closed.map(({ id }) => ({ id, expanded: true })))
   }
 
-  /** The address that an empty page or folder gets which is made in this folder. */
+  isShared(id: string | null | undefined): boolean {
+    return publicationOf(this.byId(id ?? '') ?? {}) !== null
+  }
+
+  /** For an empty page or folder that somebody makes in this one. In a shared folder it is public, which they are told. */
   addressForNew(folderId: string | null | undefined): string | null {
-    return publicationOf(this.byId(folderId ?? '') ?? {}) && crypto.randomUUID()
+    if (!this.isShared(folderId)) return null
+    this.context.utils.showMiscNotification("Anybody with the folder's address can read this")
+    return crypto.randomUUID()
   }
 
   /** The folder itself and what is in it, as far as it could be public and is not. */

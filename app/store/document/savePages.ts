@@ -61,6 +61,8 @@ export function createPageSaving(
     if (!page || !vaultId || changesNothing(given)) return
     const change = settleAddress(given, page)
 
+    services.entities.page.tellIfStillPublic(page, change)
+
     const stampsUpdate = !meta?.omitUpdate
     if (page.status === 'new') return create(vaultId, page, change)
 
