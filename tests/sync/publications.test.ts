@@ -269,3 +269,31 @@ test.each(['a plain', 'an encrypted'])(
     expect(await see('bay')).toBe('the bay')
   },
 )
+
+test.each(['a plain', 'an encrypted'])(
+  'in %s vault, what is published or withdrawn is said to be so when the cloud has heard of it',
+  async kind => {
+    const laptop = await join()
+    if (kind === 'an encrypted') await laptop.enableEncryption()
+    await laptop.save('projects', { id: 'trips', name: 'Trips', type: 'folder' })
+    await laptop.save('documents', { id: 'rome', title: 'Rome', content: '<p>Rome</p>' })
+    await laptop.synced()
+    const addressOf = (table: string, id: string) =>
+      laptop.window.ask('database get public address', { vaultId, table, id })
+    const shown = () => Promise.all([addressOf('projects', 'trips'), addressOf('documents', 'rome')])
+
+    const addresses = [crypto.randomUUID(), crypto.randomUUID()]
+    let before = ['', '']
+    for (const after of [addresses, ['', '']]) {
+      laptop.line.cut()
+      const [folder, page] = after
+      await laptop.save('projects', { id: 'trips', sharingUuid: folder || null })
+      await laptop.save('documents', { id: 'rome', sharingUuid: page || null })
+      await laptop.window.quiet()
+      expect(await shown()).toEqual(before)
+      laptop.line.mend()
+      await expect.poll(shown, patiently).toEqual(after)
+      before = after
+    }
+  },
+)

@@ -120,6 +120,8 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
     'database register sync protocol': ({ vaultId }) => cloud.followVault(vaultId),
     'database unregister sync protocol': ({ vaultId }) => cloud.leaveCloud(vaultId),
     'database count unsent changes': () => cloud.countUnsentChanges(),
+    'database get public address': async ({ vaultId, table, id }) =>
+      (await (await vaults.require(vaultId)).sync.publicAddressOf(table, id)) ?? '',
     'database logout': () => logout(context),
     'database connected vaults': () => cloud.connectedVaults(),
     'database is vault connected': ({ vaultId }) => cloud.isVaultConnected(vaultId),

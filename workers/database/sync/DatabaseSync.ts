@@ -5,6 +5,7 @@ import type { Database } from '../layer/Database'
 import { reportUnlessClosed } from '../layer/errors'
 import { NODE_IS_MISSING, SyncEngine } from './engine/SyncEngine'
 import { listUnsent } from './listUnsent'
+import { readPublicAddress } from './readPublicAddress'
 import { forgetCloudStates, listOwedStates } from './protocol/cloudStates'
 import { CloudSyncProtocol } from './protocol/CloudSyncProtocol'
 import { LiveNews } from './protocol/LiveNews'
@@ -150,6 +151,11 @@ export class DatabaseSync {
       ...(await listUnsent(synced, (await this.syncable.nodeOf(url)) ?? first)),
     ])
     return (await Promise.all(unsent)).flat()
+  }
+
+  /** Where strangers read a page or a folder at the moment. */
+  async publicAddressOf(table: string, key: string): Promise<string | null> {
+    return readPublicAddress(this.database, await this.syncable.nodeOf(this.url), { table, key })
   }
 
   private get url(): string {

@@ -72,6 +72,8 @@ export interface DatabaseOperations {
   'database unregister sync protocol': Request<{ vaultId: string }, LeavingOutcome>
   /** The records of cloud vaults whose last change the cloud has not got. */
   'database count unsent changes': Request<unknown, number>
+  /** Where strangers read a page or a folder until the cloud has the latest change of that; empty where they can't. */
+  'database get public address': Request<{ vaultId: string; table: 'documents' | 'projects'; id: string }, string>
   /** The account leaves this device with its vaults. In the cloud they stay. */
   'database logout': Request<unknown, void>
   'database connected vaults': Request<unknown, Vault[]>
