@@ -210,6 +210,28 @@ test.each([
   expect(await Promise.all([first, second].map(address => visit('documents', address)))).toEqual([404, 404])
 })
 
+test.each(['a plain', 'an encrypted'])(
+  'in %s vault, a page that comes back after its deletion because somebody has written in it is private',
+  async kind => {
+    const laptop = await join()
+    if (kind === 'an encrypted') await laptop.enableEncryption()
+    const phone = await join()
+    const address = crypto.randomUUID()
+    await laptop.save('documents', { id: 'rome', title: 'Rome', content: '<p>a</p>', sharingUuid: address })
+    await expect.poll(async () => (await phone.get('documents', 'rome'))?.['sharingUuid'], patiently).toBe(address)
+
+    laptop.line.cut()
+    await laptop.delete('documents', 'rome')
+    await phone.save('documents', { id: 'rome', content: '<p>b</p>' })
+    await phone.synced()
+    laptop.line.mend()
+    const isPrivate = expect.objectContaining({ content: '<p>b</p>', sharingUuid: null }) as object
+    const pages = () => Promise.all(devices.map(device => device.get('documents', 'rome')))
+    await expect.poll(pages, patiently).toEqual([isPrivate, isPrivate])
+    expect(await visit('documents', address)).toBe(404)
+  },
+)
+
 test('a public page that gets private words from the page of another device is private', async () => {
   const [laptop, phone] = [await join(), await join()]
   for (const device of devices) device.line.cut()

@@ -436,7 +436,8 @@ test('a phone leaves the page that it shows only when that one is deleted', asyn
 })
 
 test('a page that is deleted elsewhere stays until its reader leaves it, and comes back when they write in it', async () => {
-  const { services, database, documents, contentOf } = await openHome(storedPage('plan'), storedPage('other'))
+  const plan = storedPage('plan', { sharingUuid: 'address' })
+  const { services, database, documents, contentOf } = await openHome(plan, storedPage('other'))
   const open = (id: string) => services.tabs.openTab(services.tabs.createNewTabObject(id, TabType.DOCUMENT))
   const deleteElsewhere = () => {
     database.rows('home', 'documents').delete('plan')
@@ -449,6 +450,7 @@ test('a page that is deleted elsewhere stays until its reader leaves it, and com
   await vi.advanceTimersByTimeAsync(2000)
   expect([contentOf('plan'), contentOf('other')]).toEqual(['<p>typed</p>', '<p>other</p>'])
   expect(documents.isRemoved('plan')).toBe(false)
+  expect(database.rows('home', 'documents').get('plan')).toMatchObject({ sharingUuid: null })
 
   await deleteElsewhere()
   expect(documents.byId('plan')).toBeTruthy()
