@@ -21,43 +21,17 @@ const settings: MermaidConfig = {
   ],
 }
 
-/**
- * A word that is too long freezes the window: to break it into lines, the renderer measures it again for each letter.
- */
-const longWord = /\S{5000}/
-
-/** The renderer itself limits flowcharts to 500. Of other kinds, this many take seconds. */
-const MOST_ARROWS = 1000
-const arrow = /--+|\.\.+/g
-const tooManyArrows: Drawing = { errorLines: ['This diagram has too many arrows to be drawn.'] }
-
-/** These kinds of diagrams draw as many boxes as a number in their source says, which can be millions. */
-const endlessBoxes = new Map([
-  ['packet', /(?:^|[-+ \t])\d{5}/m],
-  ['block', /(?:columns[ \t]+|:)\d{4}/],
-])
-
-/**
- * Draws a diagram. The renderer measures words in the page, so it runs in the thread of the window and cannot be
- * stopped. Sources that would take too long are therefore refused before.
- */
 export async function drawDiagram(text: string, isDark: boolean): Promise<Drawing> {
-  if (longWord.test(text)) return { errorLines: ['This diagram holds a word that is too long to be drawn.'] }
-  if ((text.match(arrow)?.length ?? 0) > MOST_ARROWS) return tooManyArrows
   const mermaid = await loadRenderer()
   if (!mermaid) return { errorLines: [] }
   try {
     mermaid.initialize({ ...settings, ...lookOfPage(isDark) })
-    const tooMany = endlessBoxes.get(mermaid.detectType(text))
-    if (tooMany?.test(text.replace(/"[^"\n]*"/g, ''))) {
-      return { errorLines: ['This diagram has too many boxes to be drawn.'] }
-    }
     // A new id each time: the renderer removes the former picture with the same id, even if it then fails.
     const { svg } = await mermaid.render(`mermaid-${crypto.randomUUID()}`, text)
     return { svg }
   } catch (error) {
     const message = error instanceof Error ? error.message.trim() : ''
-    if (message.startsWith('Edge limit')) return tooManyArrows
+    if (message.startsWith('Edge limit')) return { errorLines: ['This diagram has too many arrows to be drawn.'] }
     return { errorLines: message ? message.split('\n') : [] }
   }
 }
