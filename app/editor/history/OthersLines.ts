@@ -33,11 +33,12 @@ export const OthersLines = Extension.create({
  * Undoing several lines removes all that stands between them. A line that others wrote there is put back. That is no
  * part of the undone step, since the history would then look for all earlier changes in wrong places.
  */
-export function keepOthersLines(transactions: readonly Transaction[], { tr }: EditorState): Transaction | null {
+export function keepOthersLines(transactions: readonly Transaction[], state: EditorState): Transaction | null {
   const [first] = transactions as [Transaction]
   if (first.getMeta(FROM_ELSEWHERE)) noteLines(first)
   if ((first.getMeta(historyKey) as { redo: boolean } | undefined)?.redo !== false) return null
 
+  const { tr } = state
   const left = new Set(linesIn(tr.doc).map(({ line }) => line.firstChild))
   const lost = linesIn(first.before).filter(
     ({ line: { firstChild } }) => others.has(firstChild!) && !left.has(firstChild),
