@@ -12,8 +12,6 @@ export interface AppEvents extends WorkerEvents {
 
   /** Asks for what an editor holds back, of one page or of all. Answered before `emit` returns. */
   'editor:flush': [pageId?: string]
-  /** Another editor is about to show the page, and needs its steps of undo. */
-  'editor:keep-history': [pageId: string | null]
   'editor:focus': [position?: number]
   'editor:blur': []
   'editor:isFocused': []
