@@ -195,6 +195,14 @@ test('the writing ends when the desktop archives the page', async () => {
   await phone.page.waitForSelector('::-p-text(Done)', { hidden: true })
 })
 
+test('a page that could not come back is deleted only after a question', async () => {
+  await phone.tapAll('More', 'Delete')
+  await phone.sees('Are you sure you want to delete Gemini?')
+  expect(await onDesktop('Gemini')).toBeDefined()
+  await phone.tap('Delete')
+  await eventually(async () => expect(await onDesktop('Gemini')).toBeUndefined())
+})
+
 test('a calendar is added by its address, and an event in My Day gets its notes', async () => {
   const day = format(new Date(), 'yyyyMMdd')
   const lines = [

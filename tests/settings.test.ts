@@ -4,6 +4,7 @@ import { basename, join } from 'node:path'
 import type { KeyInput } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { eventually } from './harness/eventually'
+import { exposeServices } from './harness/exposeServices'
 import { openFirstVault } from './harness/openFirstVault'
 import { pressTogether } from './harness/pressTogether'
 import { type Application, startApplication } from './harness/startApplication'
@@ -48,8 +49,18 @@ async function typeInto(field: string, text: string): Promise<void> {
   await application.page.keyboard.type(text)
 }
 
-test('a label is renamed and merged in the files, and nowhere in code', async () => {
+test('a label is renamed and merged in the files, and nowhere in code, and their pages do not pass for edited', async () => {
+  await exposeServices(application.page)
+  const listTimes = () =>
+    application.page.evaluate(() =>
+      window.services.entities.page
+        .list()
+        .map(({ title, updatedAt }) => title + updatedAt)
+        .sort(),
+    )
   await application.page.waitForSelector('.ProseMirror:focus')
+  await eventually(async () => expect(await listTimes()).toHaveLength(3))
+  const times = await listTimes()
   await press('Control', ',')
   await application.page.waitForSelector(settings)
   await openTab('Labels')
@@ -62,6 +73,7 @@ test('a label is renamed and merged in the files, and nowhere in code', async ()
   await press('Shift', 'Enter')
   await eventually(async () => expect(await read('Chores.md')).toContain('sweep #workshop'))
   await application.page.waitForSelector('[aria-label="Merge Labels"]', { hidden: true })
+  expect(await listTimes()).toEqual(times)
   await closeSettings()
 })
 

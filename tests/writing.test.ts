@@ -16,7 +16,10 @@ let page: Page
 
 beforeAll(async () => {
   application = await startApplication({
-    files: { 'Notes.md': 'start', 'Garden plan.md': '## Beds\n\nRoses and #work\n\n## Paths\n\nGravel, #walk' },
+    files: {
+      'Notes.md': 'start',
+      'Garden plan.md': '## Beds\n\nRoses and #work.\n\n## Paths\n\nGravel, #walk, #walkers',
+    },
   })
   page = application.page
   await openFirstVault(page)
@@ -269,7 +272,7 @@ test('what is typed into an unfinished link outlives its page', async () => {
 test('"#" offers labels before a list takes the keys, and Ctrl with a click lists their pages', async () => {
   await write('<ul><li><p>|</p></li></ul><p><code>#code</code> a#b</p>')
   await type('#w')
-  await offers('#work', '#walk')
+  await offers('#work', '#walk', '#walkers')
   await press('Escape')
   await offers()
   await type('a')
@@ -284,10 +287,20 @@ test('"#" offers labels before a list takes the keys, and Ctrl with a click list
   await eventually(async () => expect((await textsOf('.page-row .title')).sort()).toEqual(['Garden plan', 'Notes']))
 })
 
+test('behind a label that exists Enter belongs to the text, and an arrow chooses a longer one', async () => {
+  await write('<p>|</p>')
+  await type('#walk')
+  await offers('#walkers')
+  await type('\n#walk')
+  await offers('#walkers')
+  await press('ArrowDown', 'Enter')
+  await holds('<p>#walk</p><p>#walkers </p>')
+})
+
 test('a change from elsewhere beside a label offers nothing to somebody who has left the text', async () => {
   await write('<p>|</p>')
   await type('#wal')
-  await offers('#walk')
+  await offers('#walk', '#walkers')
   await click('[aria-label="Title"]')
   await page.evaluate(() => {
     const { editor } = document.querySelector('.ProseMirror') as unknown as { editor: Editor }

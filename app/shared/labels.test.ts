@@ -9,6 +9,10 @@ test.each([
     labels: ['#książka', '#việt-nam', '#हिन्दी', '#العربية', '#ქართული', '#cafe\u0301'],
   },
   { text: '#🎉 #️⃣ #a🎉', labels: ['#a'] },
+  {
+    text: 'see #plan. #plan: #a/b/… #plan” #plan’s #日本。 #... #v1.2- #todo_',
+    labels: ['#plan', '#plan', '#a/b', '#plan', '#plan’s', '#日本', '#v1.2-', '#todo_'],
+  },
   { text: '<p>#tag</p>', labels: [], inHtml: ['#tag'] },
 ])('finds the labels of $text', ({ text, labels, inHtml = labels }) => {
   expect(Array.from(text.matchAll(labelPatterns.labelInText), match => match[1])).toEqual(labels)
@@ -18,6 +22,7 @@ test.each([
 test.each([
   { name: '  My  Label (2)! ', slug: 'My-Label-2' },
   { name: 'Проект', slug: 'Проект' },
+  { name: 'Dr. No.', slug: 'Dr.-No' },
   { name: '#- 🎉 -', slug: '' },
 ])('the label of "$name"', ({ name, slug }) => {
   expect(labelSlug(name)).toBe(slug)

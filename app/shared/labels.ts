@@ -6,8 +6,10 @@ const labelCharacters = [
   '\\u31A0-\\u31BF\\u31C0-\\u31EF\\u3200-\\u33FF\\uFF65-\\uFFDC',
   '\\-_:/.',
 ].join('')
+/** Behind the last of them a label ends: "see #plan." names "#plan". */
+const punctuation = '[^\\P{P}\\-_]'
 /** A mark alone is no label: "#️⃣" is one sign. */
-const label = `#(?!\\p{M})[${labelCharacters}]+`
+const label = `#(?!\\p{M})[${labelCharacters}]+(?<!${punctuation})`
 
 /**
  * All global. Use them with `matchAll` and `replace`; `exec` and `test` would go on from where the last search of
@@ -29,7 +31,7 @@ export function labelSlug(name: string): string {
     .trim()
     .replace(/\s+/g, '-')
     .replace(labelPatterns.disallowedCharacter, '')
-    .replace(/^-+|(?<!-)-+$/g, '')
+    .replace(/^-+|(?<!\p{P})\p{P}+$/gu, '')
 }
 
 /** A label as it stands in a text, whether or not the given name has its "#". */

@@ -10,10 +10,10 @@ import { SuggestionPopup } from '../suggestions/SuggestionPopup'
  */
 export function createLabelSuggestions({ services: { dropdown, utils } }: EditorContext) {
   const most = utils.isMobile ? 3 : 10
-  /** What was typed exactly comes first: Enter behind "#plan" must not write "#planning". */
+  /** The same label in other letters comes first: Enter behind "#plan" must not write "#planning" where "#Plan" exists. */
   function labelsFor(query: string): string[] {
     const typed = `#${query.toLowerCase()}`
-    const labels = useLabelStore().list.filter(label => label.toLowerCase().startsWith(typed))
+    const labels = useLabelStore().list.filter(label => label !== `#${query}` && label.toLowerCase().startsWith(typed))
     return sortBy(labels, label => label.toLowerCase() !== typed).slice(0, most)
   }
 
@@ -27,6 +27,7 @@ export function createLabelSuggestions({ services: { dropdown, utils } }: Editor
           sign: '#',
           popup: new SuggestionPopup(dropdown, { label: 'Labels' }),
           items: word => labelsFor(word.query).map(label => ({ label, choose: () => write(this.editor, word, label) })),
+          isWhole: ({ query }) => useLabelStore().exists(`#${query}`),
           choosingKeys: ['Enter', 'Tab'],
           followsCaret: true,
           returnsAfterEscape: true,

@@ -23,10 +23,11 @@ export class SuggestionPopup {
     return this.list.items[this.list.selectedIndex]
   }
 
-  /** Shows the items; without any, the list is closed. */
-  show(parent: DropdownAnchor, items: Suggestion[], { keepsHighlight = false } = {}): void {
+  /** Shows the items; without any, the list is closed. The first has the highlight, unless the arrows are to give it. */
+  show(parent: DropdownAnchor, items: Suggestion[], { keepsHighlight = false, awaitsArrows = false } = {}): void {
     const { list, look } = this
-    list.selectedIndex = keepsHighlight ? Math.max(0, Math.min(list.selectedIndex, items.length - 1)) : 0
+    const first = awaitsArrows ? -1 : 0
+    list.selectedIndex = keepsHighlight ? Math.max(0, Math.min(list.selectedIndex, items.length - 1)) : first
     list.items = items
     if (items.length === 0) return this.dropdown.hide(this.name)
 
@@ -55,7 +56,8 @@ export class SuggestionPopup {
     const { list } = this
     const step = { ArrowDown: 1, ArrowUp: -1 }[key]
     if (!step || list.items.length === 0) return false
-    list.selectedIndex = (list.selectedIndex + step + list.items.length) % list.items.length
+    const from = Math.max(list.selectedIndex, step === 1 ? -1 : 0)
+    list.selectedIndex = (from + step + list.items.length) % list.items.length
     return true
   }
 }

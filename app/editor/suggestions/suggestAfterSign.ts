@@ -17,6 +17,8 @@ interface SignOptions {
   sign: string
   popup: SuggestionPopup
   items(word: TypedWord): Suggestion[]
+  /** Whether the word is whole as it stands. Then the keys belong to the text until an arrow goes into the list. */
+  isWhole?: (word: TypedWord) => boolean
   /** Whether the list may open at the caret. In code it never does. */
   isAllowed?: (state: EditorState) => boolean
   choosingKeys: string[]
@@ -53,7 +55,7 @@ export function suggestAfterSign(options: SignOptions): Plugin<boolean> {
     if (open?.from === word.from && open.query === word.query) return
     open = word
     const anchor = options.followsCaret ? anchorBehind(view, word.to) : anchorAt(view, word.from)
-    popup.show(anchor, options.items(word))
+    popup.show(anchor, options.items(word), { awaitsArrows: options.isWhole?.(word) })
   }
 
   function handleKeyDown(_view: EditorView, event: KeyboardEvent): boolean {

@@ -203,13 +203,17 @@ export class PageEntityService extends PageContentService {
     if (written !== content) await this.update({ id: page.id, content: written, updateId: crypto.randomUUID() })
   }
 
-  /** Gives a label another name in the page's text outside code and in the header of its file, or takes it out. */
+  /**
+   * Gives a label another name in the page's text outside code and in the header of its file, or takes it out. That does
+   * not count as an edit.
+   */
   async updateLabel(pageId: string, oldLabel: string, newLabel: string | null = null): Promise<void> {
+    const meta = { omitUpdate: true }
     await this.store.textOf(pageId)
     void this.store.flush(pageId)
     const { content, yamlHeader } = this.byId(pageId) ?? {}
     const renamedHeader = renameHeaderLabel(yamlHeader, oldLabel, newLabel)
-    if (renamedHeader !== yamlHeader) await this.update({ id: pageId, yamlHeader: renamedHeader })
+    if (renamedHeader !== yamlHeader) await this.store.update({ id: pageId, yamlHeader: renamedHeader, meta })
     if (!content) return
 
     let renamed = ''
@@ -220,7 +224,8 @@ export class PageEntityService extends PageContentService {
       position = index + oldLabel.length
     }
     renamed += content.slice(position)
-    if (renamed !== content) await this.update({ id: pageId, content: renamed, updateId: crypto.randomUUID() })
+    if (renamed === content) return
+    await this.store.update({ id: pageId, content: renamed, updateId: crypto.randomUUID(), meta })
   }
 
   async restoreFromVersion(pageId: string, versionId: string): Promise<void> {

@@ -89,13 +89,13 @@ export class PageOperations {
     if (!this.services.utils.isMobile) this.showWithLink('Page Restored', page.id)
   }
 
-  /** Asks first when other pages link to it. */
+  /** Asks first when other pages link to it, and where there is no trash from which it could come back. */
   async deletePage(page: Document): Promise<void> {
     const { entities, modalStack, tabs, utils } = this.services
     // Links are read from the texts of all pages.
     await useDocumentStore().whenRead()
     const backlinks = useDocumentStore().backlinks(page.id)
-    if (backlinks.length) {
+    if (backlinks.length || !useVaultStore().active?.filepath) {
       await modalStack.show({ component: namedModals.DeleteDocumentModal, bind: { document: page, backlinks } })
       return
     }

@@ -8,7 +8,7 @@ import { copyAttachments } from './copyAttachments'
 import { CopiedLinks } from './CopiedLinks'
 import { CopiedTasks } from './CopiedTasks'
 import { isIgnoredFolder } from './DeviceLoader'
-import { findChanges, type FolderFile } from './findChanges'
+import { findChanges, type FolderFile, type PageFile } from './findChanges'
 import { indexAttachments, toFolderRecord } from './importFolders'
 import { indexPages } from './importPages'
 import type { ImportTools } from './ImportTools'
@@ -18,6 +18,8 @@ import { convertTexts, readPages, toRecord } from './readPages'
 import { fromDevice, fromImporter } from '../base/saveOptions'
 import { LINK, reasonOf, UNSUPPORTED } from './skipReasons'
 import { StoredFiles } from './StoredFiles'
+
+const ORDER_STEP = 500
 
 /**
  * Copies files and folders that the user chose into the vault, or into one of its folders, and makes records of them.
@@ -33,10 +35,9 @@ export async function copyFiles(tools: ImportTools, paths: string[], folderId: s
   const isAlone = !found.pages.length && !found.folders.length
   const attachments = isAlone ? [] : found.attachments
   const unsupported = isAlone ? [...found.attachments, ...found.unsupported] : found.unsupported
-  const inFolder = <File extends { parentId: string | null }>(file: File): File => ({
-    ...file,
-    parentId: file.parentId ?? folderId,
-  })
+  let last = await lastOrderIn(tools, folderId)
+  const inFolder = <File extends FolderFile | PageFile>(file: File): File =>
+    file.parentId ? file : { ...file, parentId: folderId, entry: { ...file.entry, order: (last += ORDER_STEP) } }
   const [folders, pages] = [found.folders.map(inFolder), found.pages.map(inFolder)]
   for (const { id, filepath, failure } of unreadable) tools.reporter.skip({ id, filepath, reason: reasonOf(failure) })
   for (const { id, filepath } of tools.loader.links.values()) tools.reporter.skip({ id, filepath, reason: LINK })
@@ -81,6 +82,15 @@ export async function copyFiles(tools: ImportTools, paths: string[], folderId: s
 
   const sources = [...attachments, ...pages.map(({ entry }) => entry)]
   await leaveSources(tools, sources, copies)
+}
+
+/** Behind it is the place of what comes into the folder. Without an order, it would stand elsewhere after each change. */
+async function lastOrderIn({ context, vault }: ImportTools, folderId: string | null): Promise<number> {
+  const { Documents, Projects } = context.$deviceService
+  const pages = (await Documents.table(vault.id).list()).filter(({ projectId }) => (projectId ?? null) === folderId)
+  const folders = (await Projects.table(vault.id).list()).filter(({ parentId }) => (parentId ?? null) === folderId)
+  const orders = [...pages, ...folders].map(({ order }) => order ?? 0)
+  return Math.max(orders.length * ORDER_STEP, ...orders)
 }
 
 /**
