@@ -3,7 +3,7 @@
  * signed feed is written beside it, and with `VELNOR_UPDATE_FEED` the release looks there for newer ones.
  */
 import { createHash, createPublicKey } from 'node:crypto'
-import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
@@ -63,6 +63,10 @@ function withDependencies(names) {
   }
   // A set is walked to its end, also while it grows.
   const paths = new Set(names.map(name => find(name, '')))
-  for (const path of paths) for (const name in packages[path].dependencies) paths.add(find(name, path))
-  return paths
+  for (const path of paths) {
+    const { dependencies, optionalDependencies } = packages[path]
+    for (const name in { ...dependencies, ...optionalDependencies }) paths.add(find(name, path))
+  }
+  // What is there for other systems is not installed.
+  return [...paths].filter(path => !packages[path].optional || existsSync(join(root, path)))
 }

@@ -1,14 +1,15 @@
 import { join } from 'node:path'
 import type { Browser, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { hasTestDesktop } from '../scripts/setup/provideTestDesktop.mjs'
 import { eventually } from './harness/eventually'
 import { logIn } from './harness/logIn'
 import { Phone } from './harness/Phone'
-import { provideKeyRing } from './harness/provideKeyRing'
 import { passIntegrationsStep } from './harness/passIntegrationsStep'
 import { startApplication, type Application } from './harness/startApplication'
 import { startBackend, type BackendProcess, type TestAccount } from './harness/startBackend'
 import { startWebBrowser } from './harness/startWebBrowser'
+import { TestKeyRing } from './harness/TestKeyRing'
 
 vi.setConfig({ testTimeout: 120_000 })
 
@@ -17,17 +18,17 @@ let account: TestAccount
 let application: Application
 let browser: Browser
 let web: Page
-let removeKeyRing: () => Promise<void>
+let keyRing: TestKeyRing
 const recoveryFile = () => join(application.folder, 'recovery.json')
 
 beforeAll(async () => {
-  ;[backend, browser, removeKeyRing] = await Promise.all([startBackend(), startWebBrowser(), provideKeyRing()])
+  ;[backend, browser, keyRing] = await Promise.all([startBackend(), startWebBrowser(), TestKeyRing.open()])
   account = await backend.register()
   const answers = { saveFile: () => Promise.resolve(recoveryFile()) }
   application = await startApplication({ config: { baseUrl: backend.url }, answers })
   web = await browser.newPage()
 })
-afterAll(() => Promise.all([application.remove(), browser.close(), backend.remove(), removeKeyRing()]))
+afterAll(() => Promise.all([application.remove(), browser.close(), backend.remove(), keyRing.remove()]))
 
 const click = (page: Page, text: string) => page.locator(`button::-p-text("${text}")`).click()
 const sees = (page: Page, text: string) => page.waitForSelector(`::-p-text("${text}")`)
@@ -113,8 +114,10 @@ test('it is turned on for an account with pages, and the other device asks for t
   for (const each of [web, page]) for (const word of [welcome, 'wombat', 'quokka']) await sees(each, word)
 })
 
-test('neither asks again after a restart, and what is typed on one shows on the other', async () => {
-  await Promise.all([application.restart(), web.reload()])
+test('neither asks again after a restart of the computer, and what is typed on one shows on the other', async () => {
+  await Promise.all([application.quit(), web.reload()])
+  await keyRing.restart()
+  await application.start()
   for (const page of [application.page, web]) await sees(page, welcome)
   await web.locator('.ProseMirror p').click()
   await web.keyboard.type('zanzibar')
@@ -135,6 +138,24 @@ test('a browser reads the dates in its tasks itself, also without the network', 
   await web.keyboard.press('Enter')
   await web.setOfflineMode(false)
   expect(await readCloud(account)).not.toContain('call Bo')
+})
+
+test.skipIf(!hasTestDesktop())('while the key ring is locked one has to sign in, and what it keeps stays', async () => {
+  await application.quit()
+  await keyRing.restart({ isLocked: true })
+  await application.start()
+  await sees(application.page, 'This computer has no open key ring')
+  await click(application.page, 'Continue with Email')
+  await application.page.waitForSelector('[placeholder="Email"]')
+  expect(await application.page.$eval('[placeholder="Email"]', field => (field as HTMLInputElement).value)).toBe(
+    account.email,
+  )
+
+  await application.quit()
+  await keyRing.restart()
+  await application.start()
+  await sees(application.page, 'zanzibar')
+  expect(await application.page.$('[role="dialog"]')).toBeNull()
 })
 
 test('the recovery file opens the vault on a new device, and the others ask for the new passphrase', async () => {

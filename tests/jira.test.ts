@@ -8,10 +8,10 @@ import { openFirstWebVault } from './harness/openFirstWebVault'
 import { openPage } from './harness/openPage'
 import { passIntegrationsStep } from './harness/passIntegrationsStep'
 import { pressTogether } from './harness/pressTogether'
-import { provideKeyRing } from './harness/provideKeyRing'
 import { startApplication, type Application } from './harness/startApplication'
 import { startBackend, type BackendProcess, type TestAccount } from './harness/startBackend'
 import { startWebBrowser } from './harness/startWebBrowser'
+import { TestKeyRing } from './harness/TestKeyRing'
 import { JiraStandIn } from './standIns/JiraStandIn'
 import type { StandInRequest } from './standIns/StandIn'
 
@@ -36,13 +36,13 @@ let backend: BackendProcess
 let account: TestAccount
 let browser: Browser
 let application: Application | undefined
-let removeKeyRing: () => Promise<void>
+let keyRing: TestKeyRing
 let page: Page
 
 beforeAll(async () => {
   await jira.start()
   process.env['VELNOR_JIRA_API_URL'] = jira.url
-  removeKeyRing = await provideKeyRing()
+  keyRing = await TestKeyRing.open()
   const settings = { ...jira.oauthSettings('JIRA'), VELNOR_ALLOW_PRIVATE_ADDRESSES: 'true' }
   ;[backend, browser] = await Promise.all([startBackend(settings), startWebBrowser()])
   account = await backend.register()
@@ -54,7 +54,7 @@ afterEach(() => {
 })
 afterAll(async () => {
   jira.stop()
-  await Promise.all([application?.remove(), browser.close(), backend.remove(), removeKeyRing()])
+  await Promise.all([application?.remove(), browser.close(), backend.remove(), keyRing.remove()])
 })
 
 const click = (text: string) => page.locator(`button::-p-text("${text}")`).click()

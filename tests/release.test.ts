@@ -83,6 +83,8 @@ test(
       VELNOR_BROWSER: join(folder, 'browser'),
       VELNOR_CRASH_REPORT_URL: `${address()}/crashes`,
     }
+    // What it does not bundle is there too.
+    await run('node', ['-e', "import('@napi-rs/keyring')"], { cwd: join(folder, 'velnor/versions/1.99.0') })
     launcher = spawn('node', ['velnor/velnor.mjs', '--headless', '--profile', application.profile], {
       cwd: folder,
       env,

@@ -9,9 +9,9 @@ import { logIn } from './harness/logIn'
 import { openPage } from './harness/openPage'
 import { passIntegrationsStep } from './harness/passIntegrationsStep'
 import { pressTogether } from './harness/pressTogether'
-import { provideKeyRing } from './harness/provideKeyRing'
 import { startApplication, type Application } from './harness/startApplication'
 import { startBackend, type BackendProcess, type TestAccount } from './harness/startBackend'
+import { TestKeyRing } from './harness/TestKeyRing'
 import { GithubStandIn } from './standIns/GithubStandIn'
 import { GoogleCalendarStandIn } from './standIns/GoogleCalendarStandIn'
 import { JiraStandIn } from './standIns/JiraStandIn'
@@ -34,7 +34,7 @@ jira.add('MOON-1', { summary: 'Pack oxygen' })
 let backend: BackendProcess
 let application: Application
 let outside: string
-let removeKeyRing: () => Promise<void>
+let keyRing: TestKeyRing
 const seen: string[] = []
 
 beforeAll(async () => {
@@ -43,7 +43,7 @@ beforeAll(async () => {
     Object.assign(service, { accessToken: `${WORD}-${name}`, refreshToken: `${WORD}-${name}-refresh` })
   }
   outside = await mkdtemp(join(tmpdir(), 'velnor-outside-'))
-  removeKeyRing = await provideKeyRing()
+  keyRing = await TestKeyRing.open()
   backend = await startBackend({
     ...google.oauthSettings('GOOGLE'),
     VELNOR_GOOGLE_CALENDAR_API_URL: google.url,
@@ -62,7 +62,7 @@ beforeAll(async () => {
 })
 afterAll(async () => {
   for (const service of Object.values(services)) service.stop()
-  await Promise.all([application.remove(), backend.remove(), removeKeyRing(), rm(outside, { recursive: true })])
+  await Promise.all([application.remove(), backend.remove(), keyRing.remove(), rm(outside, { recursive: true })])
 })
 
 /** The backend keeps its token. */

@@ -178,7 +178,6 @@ export interface Pickers {
 
 /** Short secrets, readable only for this user. Both methods fail where the system has no key ring. */
 export interface SecureStorage {
-  isAvailable(): Promise<boolean>
   encrypt(text: string): Promise<Uint8Array>
   decrypt(cipher: Uint8Array): Promise<string>
 }

@@ -3,8 +3,8 @@ import { root } from './root.mjs'
 
 const alias = { '@': `${root}/app` }
 
-/** It brings programs of its own, which it looks for beside itself. */
-export const unbundled = ['trash']
+/** They bring programs of their own, which they look for beside themselves. */
+export const unbundled = ['trash', '@napi-rs/keyring']
 
 /** The host and the scripts that it puts into its pages. In few files they start fastest. */
 export async function buildHost(folder) {

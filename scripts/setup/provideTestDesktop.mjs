@@ -7,13 +7,14 @@ const packagesByProgram = {
   dunst: 'dunst',
   xdotool: 'xdotool',
   'dbus-daemon': 'dbus',
+  'gnome-keyring-daemon': 'gnome-keyring',
 }
 
 export function hasTestDesktop() {
   return Object.keys(packagesByProgram).every(program => existsSync(`/usr/bin/${program}`))
 }
 
-/** A display with a window manager and notifications, for the tests of what happens outside the main window. */
+/** A display with a window manager, notifications and a key ring, for tests of what happens outside the main window. */
 export async function provideTestDesktop() {
   const packages = Object.values(packagesByProgram)
   if (!hasTestDesktop()) await installFromDebian('a desktop for the tests', packages)

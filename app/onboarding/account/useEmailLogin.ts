@@ -19,7 +19,8 @@ const full = 'The disk of the server is full. Whoever runs it has to make room.'
 export function useEmailLogin(context: () => string | null, onSuccess: () => void) {
   const services = useServices()
   const { cloudService, modalStack, router } = services
-  const form = reactive({ email: '', password: '' })
+  // Who has to sign in again is known.
+  const form = reactive({ email: useAuthStore().user?.email ?? '', password: '' })
   const loading = ref(false)
   const resetSuccess = ref(false)
   const errorMessage = ref('')

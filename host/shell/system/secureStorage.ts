@@ -15,27 +15,26 @@ export interface KeyRing {
 const algorithm = 'aes-256-gcm'
 const nonceLength = 12
 const tagLength = 16
+/** Milliseconds. */
+const FAILURE_LASTS = 10_000
 
 /** Encrypts with a key of our own, which the system's key ring holds. */
 export function createSecureStorage(keyRing: KeyRing): SecureStorage {
   let opened: Promise<Buffer> | null = null
 
-  /** Asked once a run. A failure is not remembered: the person may unlock the key ring and try again. */
+  /**
+   * Asked once a run. Who declines to unlock the key ring is not asked again for each secret, but when they try something
+   * later.
+   */
   function key(): Promise<Buffer> {
     opened ??= readOrCreateKey(keyRing).catch((cause: unknown) => {
-      opened = null
+      setTimeout(() => (opened = null), FAILURE_LASTS).unref()
       throw new Error('Secure storage is not available on this system', { cause })
     })
     return opened
   }
 
   return {
-    isAvailable: () =>
-      key().then(
-        () => true,
-        () => false,
-      ),
-
     async encrypt(text) {
       const nonce = randomBytes(nonceLength)
       const cipher = createCipheriv(algorithm, await key(), nonce)
