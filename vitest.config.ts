@@ -8,6 +8,7 @@ export default defineConfig({
     include: ['{app,backend,bridge,host,workers,scripts}/**/*.test.ts'],
     // Code of the window asks for a page with `// @vitest-environment jsdom` in its test's first line.
     environment: 'node',
+    globalSetup: 'tests/harness/buildBackend.ts',
     pool: 'threads',
     // A machine may be busy with other things.
     setupFiles: ['scripts/setup/waitLonger.ts'],

@@ -3,6 +3,7 @@ import { writeFileSync } from 'node:fs'
 import { parseArgs } from 'node:util'
 import { prepare } from './setup/prepare.mjs'
 import { root } from './setup/root.mjs'
+import { run } from './setup/run.mjs'
 import { runCommand } from './setup/runCommand.mjs'
 import { SetupError } from './setup/SetupError.mjs'
 
@@ -13,6 +14,7 @@ const { values, positionals: wanted } = parseArgs({ options: { json: { type: 'st
 
 await runCommand(async () => {
   await prepare()
+  await run([process.execPath, `${root}/scripts/setup/buildBackend.mjs`, '--no-build'])
   const { figures, measure } = await importRunner()
   const names = figures.map(({ name }) => name)
   const unknown = wanted.filter(name => !names.includes(name))
