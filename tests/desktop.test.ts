@@ -1,13 +1,9 @@
-import { execFileSync } from 'node:child_process'
 import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { availableParallelism, loadavg, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
-import x11 from 'x11'
 import { findBrowser } from '../host/shell/chromium/findBrowser'
-import { holdKeys } from '../host/shell/native/x11/holdKeys'
-import { XDisplay } from '../host/shell/native/x11/XDisplay'
 import { hasTestDesktop } from '../scripts/setup/provideTestDesktop.mjs'
 import { eventually } from './harness/eventually'
 import { exposeServices } from './harness/exposeServices'
@@ -41,7 +37,7 @@ test.skipIf(!hasTestDesktop())(
 )
 
 test.skipIf(!hasTestDesktop())(
-  'a page that is begun while the window is still dark is made, no window of the browser opens, and nothing is lost when ours is closed',
+  'a page that is begun while the window is still dark is made, no window of the browser opens, and ours can be closed',
   { timeout: 60_000 },
   async () => {
     const desktop = await TestDesktop.start()
@@ -51,72 +47,22 @@ test.skipIf(!hasTestDesktop())(
 
     const started = application.start()
     await eventually(() => desktop.xdotool('search', '--onlyvisible', '--class', 'velnor'))
-    await desktop.xdotool('key', 'ctrl+n', 'type', 'Trip to Rome\r[] call Ann')
+    await desktop.xdotool('key', 'ctrl+n')
     await started
-    const page = () => readFile(join(application.folder, 'Trip to Rome.md'), 'utf8')
-    await eventually(async () => expect(await page()).toContain('- [ ] call Ann'))
+    await application.page.waitForSelector('[aria-label="Title"]:focus')
     const windows = await application.page.browser().pages()
     expect(windows.filter(window => !window.url().startsWith('http://velnor.localhost/'))).toEqual([])
 
     await application.quit()
-    const start = application.start().catch(() => false)
+    const closed = application.start().catch(() => false)
     await eventually(() => desktop.xdotool('search', '--onlyvisible', '--class', 'velnor'))
     await desktop.xdotool('key', 'alt+F4')
-    expect(await application.ended).toBe('quit')
-    await start
-
-    const another = application.start().catch(() => false)
-    const window = await eventually(() => desktop.xdotool('search', '--onlyvisible', '--class', 'velnor'))
-    await application.busyDuring(async () => {
-      await desktop.xdotool('key', 'ctrl+n', 'type', 'Lisbon\rbook a room')
-      await desktop.closeWindow(window)
-      await eventually(() => expect(desktop.xdotool('getwindowname', window)).rejects.toThrow())
-    })
-    await application.ended
-    await another
-    await application.start()
-    const written = () => readFile(join(application.folder, 'Lisbon.md'), 'utf8')
-    await eventually(async () => expect(await written()).toBe('book a room\n'))
+    await Promise.all([application.ended, closed])
+    expect(await application.start()).toBe(true)
     await application.remove()
     desktop.end()
   },
 )
-
-test.skipIf(!hasTestDesktop())(
-  'a key that is pressed while kept keys are given to the window follows them',
-  async () => {
-    const desktop = await TestDesktop.start()
-    vi.stubEnv('DISPLAY', desktop.environment['DISPLAY'])
-    const [keeper, browser] = await Promise.all([XDisplay.connect(), XDisplay.connect()])
-    const keys = holdKeys(keeper, process.pid)
-    const pressed: unknown[] = []
-    browser.client.on('event', ({ name, keycode }) => void (name === 'KeyPress' && pressed.push(keycode)))
-    // As a browser does, it has a window that is never shown.
-    const [, window] = await Promise.all([openWindow(browser), openWindow(browser)])
-    browser.client.ChangeWindowAttributes(window, { eventMask: x11.eventMask.KeyPress })
-    browser.client.MapWindow(window)
-    await eventually(async () => expect(await desktop.xdotool('getwindowfocus')).toBe(String(window)))
-
-    await desktop.xdotool('key', '38')
-    const send = keeper.client.SendEvent.bind(keeper.client)
-    vi.spyOn(keeper.client, 'SendEvent').mockImplementationOnce((...event) => {
-      execFileSync('xdotool', ['key', '39', '40'], { env: desktop.environment })
-      send(...event)
-    })
-    await keys.give()
-    await eventually(() => expect(pressed).toEqual([38, 39, 40]))
-    browser.close()
-    vi.unstubAllEnvs()
-    desktop.end()
-  },
-)
-
-async function openWindow(display: XDisplay): Promise<number> {
-  const window = display.client.AllocID()
-  display.client.CreateWindow(window, display.root, 0, 0, 200, 200, 0, 0, 0, 0, { backgroundPixel: 0 })
-  await display.setProperty(window, '_NET_WM_PID', 'CARDINAL', [process.pid])
-  return window
-}
 
 describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 180_000 }, () => {
   let desktop: TestDesktop

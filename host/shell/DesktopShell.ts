@@ -8,11 +8,6 @@ export interface DesktopShell extends SystemServices {
    */
   expectWindow(options: WindowOptions, color: number): void
   createWindow(options: WindowOptions): Promise<ShellWindow>
-  /**
-   * Called when all windows have closed. What somebody typed before the page of the first window heard it is written then,
-   * where nobody sees it.
-   */
-  finishTyping(options: WindowOptions): Promise<void>
   /** A small window above all others. It begins hidden. */
   createPanel(options: WindowOptions): Promise<Panel>
   readonly opensPanelsUnseen: boolean

@@ -18,9 +18,6 @@ export class Lifecycle {
     this.ended = new Promise(resolve => (this.onEnd = resolve))
   }
 
-  /** Done when the windows have closed, and before everything else. */
-  afterWindows: Work = () => {}
-
   /** The last to be added is done first: it may still need what came before it. */
   beforeQuit(work: Work): void {
     this.work.unshift(work)
@@ -43,7 +40,7 @@ export class Lifecycle {
     }
     const { quickNote, loginWindow } = this.appWindows
     await Promise.all([quickNote, loginWindow].map(closes))
-    for (const work of [this.afterWindows, ...this.work]) {
+    for (const work of this.work) {
       try {
         await work()
       } catch (error) {

@@ -10,8 +10,6 @@ import { startHost } from './startHost'
 
 const log = scopedLogger('host')
 
-const endSignals = ['SIGINT', 'SIGTERM', 'SIGHUP']
-
 interface Launch {
   /** The script that was called. */
   script: string
@@ -38,9 +36,6 @@ export async function runApplication({ script, browser, release }: Launch): Prom
     config: deploymentOf(process.env),
     release,
   })
-  // Somebody may have typed already, so the start is finished first, unless it is the second time.
-  const quit = () => void starting.then(application => application?.quit()).catch(() => {})
-  for (const signal of endSignals) process.once(signal, quit)
   const application = await starting.catch((error: unknown) => {
     log.error('Start', error)
     console.error(`velnor could not start. ${error instanceof Error ? error.message : String(error)}`)
@@ -53,7 +48,7 @@ export async function runApplication({ script, browser, release }: Launch): Prom
     return 0
   }
 
-  for (const signal of endSignals) process.on(signal, quit)
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => application.quit())
   if ((await application.ended) === 'restart') startAgain(links)
   return 0
 }

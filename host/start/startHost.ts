@@ -56,7 +56,6 @@ export async function startHost(options: HostOptions): Promise<RunningHost | nul
   lifecycle.beforeQuit(() => instance.release())
 
   const host = await createHost(options, appWindows, lifecycle)
-  lifecycle.afterWindows = () => host.shell.finishTyping(host.windowState.windowOptions)
   host.shell.expectWindow(
     host.windowState.windowOptions,
     host.store.get('theme') === 'LIGHT' ? windowColors.light : windowColors.dark,
@@ -64,7 +63,7 @@ export async function startHost(options: HostOptions): Promise<RunningHost | nul
   // The rest of the host loads while the browser starts.
   const { runStartSteps } = await import('./startSteps')
   await runStartSteps(host).catch(async (error: unknown) => {
-    // Whoever closes the window that early can have typed already, and that is still written.
+    // Somebody may have closed the window already, and its settings are still being written.
     lifecycle.quit()
     await lifecycle.ended
     throw error

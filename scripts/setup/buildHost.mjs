@@ -12,7 +12,6 @@ export async function buildHost(folder) {
     build({
       entryPoints: {
         main: `${root}/host/main.ts`,
-        'velnor-keys': `${root}/host/shell/native/x11/keyKeeper.ts`,
       },
       outdir: `${folder}/host`,
       outExtension: { '.js': '.mjs' },

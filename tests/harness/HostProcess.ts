@@ -57,13 +57,6 @@ export class HostProcess {
     this.process.kill('SIGKILL')
   }
 
-  /** Stands still meanwhile, as on a busy machine. */
-  async busyDuring(work: () => Promise<void>): Promise<void> {
-    this.process.kill('SIGSTOP')
-    await work()
-    this.process.kill('SIGCONT')
-  }
-
   private async answer({ id, question = '', options }: HostMessage): Promise<void> {
     try {
       const answer = this.answers[question]

@@ -64,15 +64,6 @@ export class TestDesktop {
     return colors
   }
 
-  /** As by the button in its frame. */
-  async closeWindow(window: string): Promise<void> {
-    const { client, screen } = await this.connect()
-    client.InternAtom(false, '_NET_CLOSE_WINDOW', (_error, closing) => {
-      client.SendClientMessage(screen[0].root, Number(window), closing, 32, [0, 2])
-      client.terminate()
-    })
-  }
-
   end(): void {
     this.onEnd()
     for (const program of this.programs.toReversed()) program.kill()

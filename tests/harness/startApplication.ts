@@ -78,10 +78,6 @@ export class Application {
     return this.host.ended
   }
 
-  busyDuring(work: () => Promise<void>): Promise<void> {
-    return this.host.busyDuring(work)
-  }
-
   async quit(): Promise<void> {
     this.host.quit()
     await this.ended

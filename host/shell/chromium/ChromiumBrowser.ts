@@ -50,12 +50,9 @@ export class ChromiumBrowser {
     return [...this.windows.values()].some(window => window.mayOpenWindows)
   }
 
-  /**
-   * Opens the window that will be wanted first ahead of time: a browser takes longer to start than everything else. As a
-   * rule it paints no window that is out of sight, and drops its keys; one that is `unseen` works all the same.
-   */
-  expectWindow(address: string, wanted: WindowOptions, { unseen = false } = {}): void {
-    this.expected = this.openPage(address, wanted, unseen ? ['--disable-backgrounding-occluded-windows'] : [])
+  /** Opens the window that will be wanted first ahead of time: a browser takes longer to start than everything else. */
+  expectWindow(address: string, wanted: WindowOptions): void {
+    this.expected = this.openPage(address, wanted)
     // A failure is reported by `openWindow`, which waits for the same promise.
     this.expected.catch(() => {})
   }
@@ -76,11 +73,7 @@ export class ChromiumBrowser {
       const refuse = (cause?: unknown) => {
         throw new Error('The window was closed before it was ready', { cause })
       }
-      await Promise.all([
-        page.send('Page.enable'),
-        page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
-        window.prepare(),
-      ]).catch(refuse)
+      await Promise.all([page.send('Page.enable'), window.prepare()]).catch(refuse)
       // The browser heeds the size among its arguments only for its first window.
       if (this.windows.size > 1) await placement.resize(wanted.bounds)
       // Only now: beside the arguments for the size the browser ignores one for this. And without a size the window
@@ -92,29 +85,16 @@ export class ChromiumBrowser {
     })
   }
 
-  /** Opens a page that has no window. */
-  async useHiddenPage(url: string, use: (page: BrowserPage) => Promise<void>): Promise<void> {
-    const { pipe } = this
-    if (!pipe) return
-    const { targetId } = await pipe.send('Target.createTarget', { url, hidden: true })
-    try {
-      const { sessionId } = await pipe.send('Target.attachToTarget', { targetId, flatten: true })
-      await use(new BrowserPage(pipe, targetId as string, sessionId as string))
-    } finally {
-      await pipe.send('Target.closeTarget', { targetId })
-    }
-  }
-
   async quit(): Promise<void> {
     this.pipe?.close()
     await this.ended
   }
 
-  private openPage(address: string, wanted: WindowOptions, extra: string[] = []): Promise<BrowserPage> {
+  private openPage(address: string, wanted: WindowOptions): Promise<BrowserPage> {
     const newPage = new Promise<BrowserPage>(resolve => (this.onNewPage = resolve))
     const asked = this.pipe
       ? openAnotherWindow(this.pipe, this.options, address, wanted, this.ended)
-      : this.start([...windowArguments(address, wanted), ...extra])
+      : this.start(windowArguments(address, wanted))
     const ended = this.ended.then(() => {
       throw new Error(`The browser ended before its window was there; ${logFile(this.options)} tells why`)
     })

@@ -1,30 +1,8 @@
-import { setTimeout as wait } from 'node:timers/promises'
 import type { HostEvents } from '../../../bridge/HostEvents'
 import type { ShellWindow, WindowEvents } from '../DesktopShell'
 import { Emitter } from '../Emitter'
 import type { BrowserPage } from './BrowserPage'
 import type { WindowPlacement, WindowState } from './WindowPlacement'
-
-/** A key that no keyboard has and nothing listens to. */
-const trialKey = { type: 'rawKeyDown', key: 'F24', code: 'F24', windowsVirtualKeyCode: 135 }
-
-const hearTrialKey = `new Promise(resolve => addEventListener('keydown', function hear(event) {
-  if (event.key !== 'F24') return
-  event.stopImmediatePropagation()
-  removeEventListener('keydown', hear, true)
-  resolve(true)
-}, true))`
-
-/** Milliseconds. */
-const [LONGEST_PAUSE, FIRST_PAUSE] = [500, 5000]
-
-const awaitPause = `new Promise(resolve => {
-  let pause = setTimeout(resolve, ${FIRST_PAUSE})
-  addEventListener('keydown', () => {
-    clearTimeout(pause)
-    pause = setTimeout(resolve, ${LONGEST_PAUSE})
-  }, true)
-})`
 
 /** A window of the browser, whatever page it shows. */
 export abstract class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow {
@@ -32,8 +10,6 @@ export abstract class ChromiumWindow extends Emitter<WindowEvents> implements Sh
   closed = false
   mayOpenWindows = false
   readonly loaded: Promise<void>
-  /** Resolves when its page shows, or the window was closed before that. */
-  readonly painted: Promise<void>
   private state: WindowState = 'normal'
   /** Whether the window was maximized. This stays true while it is minimized, so that it comes back as it was. */
   private fillsScreen = false
@@ -45,10 +21,6 @@ export abstract class ChromiumWindow extends Emitter<WindowEvents> implements Sh
     super()
     this.loaded = new Promise(resolve => {
       this.on('ready', resolve)
-      this.on('closed', resolve)
-    })
-    this.painted = new Promise(resolve => {
-      page.on('Page.lifecycleEvent', ({ name }) => void (name === 'firstPaint' && resolve()))
       this.on('closed', resolve)
     })
     let isReady = false
@@ -70,23 +42,6 @@ export abstract class ChromiumWindow extends Emitter<WindowEvents> implements Sh
     this.closed = true
     this.page.forget()
     this.emit('closed')
-  }
-
-  /**
-   * Resolves when the page hears keys. The browser drops them until it has painted the page, and on a busy machine it
-   * tells of that too early. So a key is tried until the page has heard it.
-   */
-  async hearsKeys(): Promise<void> {
-    const heard = this.page.evaluate(hearTrialKey)
-    // Where the window closes, the key fails first.
-    heard.catch(() => {})
-    do await this.page.send('Input.dispatchKeyEvent', trialKey)
-    while (!this.closed && !(await Promise.race([heard, wait(50)])))
-  }
-
-  /** Resolves when the page has heard the keys that come now, and no more follow. */
-  async hearsAll(): Promise<void> {
-    await this.page.evaluate(awaitPause)
   }
 
   async show(): Promise<void> {

@@ -14,7 +14,7 @@ import type {
   WindowOptions,
 } from '../DesktopShell'
 import { Emitter } from '../Emitter'
-import type { HeldKeys, NativeDesktop } from '../native/NativeDesktop'
+import type { NativeDesktop } from '../native/NativeDesktop'
 import { watchSleep } from '../watchSleep'
 import { ApplicationWindow } from './ApplicationWindow'
 import { ChromiumBrowser } from './ChromiumBrowser'
@@ -24,19 +24,12 @@ import { makePanel } from './makePanel'
 import type { PageRequests } from './PageConnection'
 import { pageOrigin, startPageServer } from './PageServer'
 import type { PageSource } from './PageSource'
-import { quietDiskWarning } from './quietDiskWarning'
 import { socketPort } from './socketPort'
 
 const log = scopedLogger('desktop')
 
 /** Milliseconds. So long after it has loaded, a page is surely painted. */
 const LONGEST_PAINTING = 2000
-
-/** Milliseconds. A page that hears no keys by then gets them all the same. */
-const LONGEST_DEAFNESS = 10_000
-
-/** Milliseconds. So long, a window that nobody sees may take to write what was typed for it. */
-const LONGEST_UNSEEN = 60_000
 
 export interface ChromiumShellOptions {
   /** The browser's program. */
@@ -66,9 +59,6 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
   const facts = (): PageFacts => ({ ...options.facts(), menuKeys })
   let modifyRequest: RequestModifier = () => null
   let cover: Promise<(() => void) | void> | undefined
-  let heldKeys: Promise<HeldKeys | void> | undefined
-  /** What was typed for a window that closed before its page heard it. */
-  let unheard: Promise<Uint8Array[] | void> | undefined
   let onFirstWindow!: () => void
   const firstWindow = new Promise<void>(resolve => (onFirstWindow = resolve))
 
@@ -104,7 +94,10 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
       browser.expectWindow(pageOrigin + wanted.page, wanted)
       const { pid = 0 } = browser
       cover = native?.coverWindow?.(pid, color).catch((error: unknown) => log.error('Cover the window', error))
-      heldKeys = native?.holdKeys?.(pid).catch((error: unknown) => log.error('Hold the keys', error))
+      // The cover must not wait for anything.
+      Promise.resolve(cover)
+        .then(() => native?.closeForeignWindows?.(pid, () => browser.mayOpenWindows))
+        .catch((error: unknown) => log.error('Close windows of the browser', error))
       void sockets()
     },
 
@@ -112,31 +105,7 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
       const opened = openApplicationWindow(wanted, 'mainWindow.js')
       onFirstWindow()
       void endCover(opened)
-      unheard = giveKeys(opened).catch((error: unknown) => log.error('Give the keys', error))
-      // Not before, since the cover of the first window must not wait for anything.
-      opened
-        .then(() => native?.closeForeignWindows?.(browser.pid ?? 0, () => browser.mayOpenWindows))
-        .then(() => unheard)
-        .then(() => native?.keepKeysDuring && quietDiskWarning(browser, folder, native.keepKeysDuring))
-        .catch((error: unknown) => log.error('Close windows of the browser', error))
       return opened
-    },
-
-    async finishTyping(wanted) {
-      const taken = await unheard
-      if (!taken?.length) return
-      unheard = undefined
-      await browser.quit()
-      browser.expectWindow(pageOrigin + wanted.page, wanted, { unseen: true })
-      const type = await native?.typeUnseen?.(browser.pid ?? 0, taken)
-      const window = await openApplicationWindow({ ...wanted, maximized: false }, 'mainWindow.js')
-      const closed = new Promise<void>(resolve => window.on('closed', resolve))
-      await hearing(window)
-      const heard = window.hearsAll()
-      await type?.()
-      await heard
-      await window.close()
-      await Promise.race([closed, wait(LONGEST_UNSEEN)])
     },
 
     opensPanelsUnseen: native?.opensPanelsUnseen ?? false,
@@ -235,21 +204,6 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
     await wait(LONGEST_PAINTING)
     const uncover = await cover
     uncover?.()
-  }
-
-  /** Answers what nobody has heard, since the window closed before that. */
-  async function giveKeys(opened: Promise<ApplicationWindow>): Promise<Uint8Array[] | void> {
-    const keys = await heldKeys
-    if (!keys) return
-    const window = await opened.catch(() => null)
-    if (window) await hearing(window)
-    return !window || window.closed ? keys.take() : keys.give()
-  }
-
-  /** Resolves when the page hears keys, or its window has gone. */
-  async function hearing(window: ApplicationWindow): Promise<void> {
-    await Promise.race([window.painted, window.loaded.then(() => wait(LONGEST_PAINTING))])
-    await Promise.race([window.hearsKeys().catch(() => {}), wait(LONGEST_DEAFNESS)])
   }
 
   function requestsOf(sender: () => ShellWindow): PageRequests {

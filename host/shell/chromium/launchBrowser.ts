@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { BrowserPipe } from './BrowserPipe'
 import type { WindowOptions } from '../DesktopShell'
-import { keepNoPasswords } from './keepNoPasswords'
+import { setBrowserPreferences } from './setBrowserPreferences'
 import { pageHost } from './PageServer'
 import { teachSpelling } from './teachSpelling'
 import { scopedLogger } from '../../log/scopedLogger'
@@ -29,7 +29,7 @@ export interface RunningBrowser {
 
 export function launchBrowser(options: LaunchOptions, firstWindow: string[]): RunningBrowser {
   teachSpelling(options.folder, ['velnor'])
-  keepNoPasswords(options.folder)
+  setBrowserPreferences(options.folder)
   const log = openSync(logFile(options), 'w')
   const started = spawn(options.program, [...browserArguments(options), ...firstWindow], {
     stdio: ['ignore', 'ignore', log, 'pipe', 'pipe'],
@@ -98,7 +98,7 @@ function browserArguments(options: LaunchOptions): string[] {
     '--no-default-browser-check',
     '--hide-crash-restore-bubble',
     '--class=velnor',
-    // The browser stores no passwords (`keepNoPasswords`), so it need not ask for the system's key ring.
+    // The browser stores no passwords (`setBrowserPreferences`), so it need not ask for the system's key ring.
     '--password-store=basic',
     '--use-mock-keychain',
     '--disable-background-networking',
@@ -106,6 +106,8 @@ function browserArguments(options: LaunchOptions): string[] {
     '--disable-default-apps',
     '--disable-extensions',
     '--disable-sync',
+    // Minutes, for ever. Its warning of a full disk takes the keys for a moment, so that once has to be enough.
+    '--storage-pressure-notification-interval=2147483647',
     // There is only one page, so no process has to wait for a next one. And scripts that are fetched in the background
     // would be compiled anew each time.
     '--disable-features=Translate,MediaRouter,OptimizationHints,GlobalMediaControls,SpareRendererForSitePerProcess,BackgroundResourceFetch',

@@ -9,15 +9,6 @@ export interface NativeDesktop {
    * there may be windows for the web.
    */
   closeForeignWindows?: (browser: number, mayOpen: () => boolean) => Promise<void>
-  /** Holds what is typed into the browser's windows. */
-  holdKeys?: (browser: number) => Promise<HeldKeys>
-  /**
-   * Keeps the browser's next window out of sight, and has to be called before it opens. The answer types these keys there,
-   * which were taken from windows that have gone.
-   */
-  typeUnseen?: (browser: number, taken: Uint8Array[]) => Promise<() => Promise<void>>
-  /** Does something that opens a window, which is closed at once. What is typed meanwhile goes to the one before. */
-  keepKeysDuring?: (flash: () => Promise<void>) => Promise<void>
   /** Covers the browser's first window with this colour, 0xRRGGBB, until its page shows or the answer is called. */
   coverWindow?: (browser: number, color: number) => Promise<() => void>
   /** Has to be called before the window is opened. `browser` is the id of its process. */
@@ -32,13 +23,6 @@ export interface NativeDesktop {
   /** Hears of clicks, also on notifications that an earlier run has left on the screen. */
   onNotification?: (listener: (about: Reminded) => void) => void
   close(): void
-}
-
-export interface HeldKeys {
-  /** The windows get the keys as if they were typed at that moment. */
-  give: () => Promise<void>
-  /** For windows that have gone. Answers nothing where nobody has typed. */
-  take: () => Promise<Uint8Array[]>
 }
 
 /** A window above all others, which leaves no trace while it is hidden. */

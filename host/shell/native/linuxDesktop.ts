@@ -46,15 +46,6 @@ export function linuxDesktop(icon: string, shownNotifications: JsonFile): Native
           const { closeForeignWindows } = await import('./x11/closeForeignWindows')
           closeForeignWindows(await foreign.get(), browser, mayOpen)
         },
-    holdKeys: isWayland
-      ? undefined
-      : async browser => (await import('./x11/startKeyKeeper')).startKeyKeeper({ browser }),
-    typeUnseen: isWayland
-      ? undefined
-      : async (browser, taken) => (await import('./x11/startKeyKeeper')).startKeyKeeper({ browser, taken }).give,
-    keepKeysDuring: isWayland
-      ? undefined
-      : async flash => (await import('./x11/keepKeysDuring')).keepKeysDuring(await connect(), flash),
     coverWindow: isWayland
       ? undefined
       : async (browser, color) => (await import('./x11/coverWindow')).coverWindow(await connect(), browser, color),

@@ -5,9 +5,6 @@ const PATIENCE = 1000
 
 const FAR_AWAY = -20_000
 
-/** How keys and pointer go on while one of them is grabbed. */
-export const [FROZEN, FREE] = [0, 1]
-
 /** A request's answer as a promise. */
 export function ask<Value>(request: (answer: Answer<Value>) => void): Promise<Value> {
   return new Promise((resolve, reject) =>
@@ -72,24 +69,6 @@ export class XDisplay {
   moveAway(window: number): void {
     this.client.ChangeWindowAttributes(window, { overrideRedirect: 1 })
     this.client.MoveWindow(window, FAR_AWAY, FAR_AWAY)
-  }
-
-  async focusedWindow(): Promise<number> {
-    return (await ask<{ focus: number }>(answer => this.client.GetInputFocus(answer))).focus
-  }
-
-  /**
-   * What is typed from now on waits at the server until this connection is closed. Answers false while another program
-   * holds the keyboard.
-   */
-  async freezeKeys(): Promise<boolean> {
-    return (await ask<number>(answer => this.client.GrabKeyboard(this.root, 0, 0, FREE, FROZEN, answer))) === 0
-  }
-
-  /** The window gets a key, as the server has told of it, as if it were typed at this moment. */
-  sendKey(window: number, event: Buffer): void {
-    event.writeUInt32LE(window, 12)
-    this.client.SendEvent(window, 0, 0, event)
   }
 
   /** Resolves with the window's next event of that name, or when it takes too long. */

@@ -14,8 +14,6 @@ declare module 'x11' {
     overrideRedirect?: boolean
     keycode?: number
     time?: number
-    /** As it came from the server. */
-    rawData: Buffer
   }
 
   export interface Extensions {
@@ -97,7 +95,6 @@ declare module 'x11' {
       eventMask?: number,
     ): void
 
-    GetModifierMapping(answer: Answer<number[][]>): void
     GetKeyboardMapping(first: number, count: number, answer: Answer<number[][]>): void
     GrabKey(
       window: number,
@@ -109,15 +106,6 @@ declare module 'x11' {
       answer: Answer<void>,
     ): void
     UngrabKey(window: number, key: number, modifiers: number): void
-    GetInputFocus(answer: Answer<{ focus: number }>): void
-    GrabKeyboard(
-      window: number,
-      ownerEvents: 0,
-      time: number,
-      pointer: number,
-      keyboard: number,
-      answer: Answer<number>,
-    ): void
   }
 
   export interface Display {
