@@ -10,9 +10,6 @@ declare global {
     databaseThread?: Worker
     /** What was typed while the application was not there yet. The boot page keeps it until it is asked for. */
     earlyKeys?: {
-      /** The person has closed the window meanwhile. */
-      isLeaving: boolean
-      keys: readonly KeyboardEvent[]
       end(): KeyboardEvent[]
     }
     /** Absent outside the desktop. */

@@ -1,4 +1,3 @@
-import { setTimeout as wait } from 'node:timers/promises'
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { eventually } from './harness/eventually'
@@ -62,39 +61,6 @@ test('a search that is begun while the last page comes back keeps its letters', 
   await press('Escape')
 })
 
-test.each([
-  { title: 'Delos', way: 'stays' },
-  { title: 'Etna', way: 'goes to another page' },
-])(
-  'what is typed while an import has yet to bring a text is written there, also if one $way',
-  async ({ title, way }) => {
-    const show = (fields: object) =>
-      page.evaluate(fields => {
-        const { entities, serviceRegistry } = window.services
-        const { id: _id, filepath: _path, ...known } = entities.page.list().find(({ title }) => title === 'Crete')!
-        serviceRegistry.emit('store', 'dispatch:document/indexedDBUpdate', [{ ...known, ...fields }] as object)
-      }, fields)
-    await show({ id: title, title, content: '', awaitsText: true })
-    await page.evaluate(async id => {
-      const { tabs } = window.services
-      await tabs.openTab(tabs.createNewTabObject(id, 'document'))
-    }, title)
-    await page.waitForSelector('::-p-text(Importing...)')
-    await type('new ')
-    // Longer than other keys are held back.
-    await wait(5500)
-    await type('and more ')
-    if (way !== 'stays') {
-      await page.click('[aria-label="Pages"] [title="Baltic"] .name')
-      await type('other ')
-      await eventually(async () => expect(await placeOf('other two')).toBe('text'))
-    }
-    await show({ id: title, title, content: '<p>words</p>' })
-    await openPage(page, title)
-    await page.waitForSelector('.ProseMirror ::-p-text(new and more words)')
-  },
-)
-
 test('what is typed right after a choice belongs to the page that opens', async () => {
   await press('Control', 'k')
   await type('Baltic')
@@ -118,7 +84,7 @@ test('what is typed right after a date in a task stays there, however soon the c
   expect(await page.$eval('.tab-group.active .ProseMirror', text => text.textContent)).toMatch(/milk.*bread.*last end$/)
 })
 
-test('a click waits for the keys before it, so that what was typed stands where it was typed', async () => {
+test('what was typed before a click stands where it was typed', async () => {
   await page.evaluate(() =>
     window.services.entities.page.create({ title: 'Errands', content: '<p>first</p><p>middle</p><p>last</p>' }),
   )
@@ -174,59 +140,6 @@ test.each([
   await page.waitForSelector('[role="dialog"]', { hidden: true })
   await type('and on')
   await eventually(async () => expect(await placeOf('without a look and on')).not.toBe('nowhere'))
-})
-
-test.each([
-  {
-    place: 'the search after a pause',
-    async begin() {
-      await press('Control', 'k')
-      await type('Gen')
-      await wait(1100)
-    },
-  },
-])('nor does it take what is typed into $place', async ({ begin }) => {
-  await begin()
-  await page.evaluate(() => window.services.utils.navigation.openSettings('preferences'))
-  await type('cheese')
-  await eventually(async () => expect(await placeOf('cheese')).not.toBe('nowhere'))
-  // It comes again when nobody types.
-  await page.waitForSelector('[role="dialog"]:focus-within')
-  await page.reload()
-  await prepare()
-})
-
-test('a page that is begun before anybody has seen a dialog gets its title', async () => {
-  await page.evaluate(async () => {
-    const { tabs, utils } = window.services
-    await tabs.closeTabsByFilter(() => true)
-    utils.navigation.openSettings('preferences')
-  })
-  await press('Control', 'n')
-  await type('Delphi')
-  await eventually(async () => expect(await placeOf('Delphi')).toBe('Title'))
-  await page.waitForSelector('[role="dialog"]:focus-within')
-  await press('Escape')
-  await page.waitForSelector('[role="dialog"]', { hidden: true })
-})
-
-test('what is typed when a dialog opens by itself is written, also what comes while the window closes', async () => {
-  await openPage(page, 'Crete')
-  await page.click('.ProseMirror')
-  await wait(100)
-  await page.evaluate(() => {
-    const { utils, workers } = window.services
-    const end = Date.now() + 2000
-    Object.defineProperty(workers.database, 'isSaving', { get: () => Date.now() < end })
-    utils.navigation.openSettings('preferences')
-  })
-  await type('over ')
-  const restarting = application.restart()
-  await wait(300)
-  await type('the sea ')
-  await restarting
-  await prepare()
-  await page.waitForSelector('.ProseMirror ::-p-text(over the sea)')
 })
 
 test('what is typed after the only open page was deleted begins a new one', async () => {

@@ -27,25 +27,14 @@ const steps = [
       event.preventDefault()
       keys.push(event)
     }
-    // The window closes when they are written.
-    const stay = (event: Event) => {
-      if (!isDesktop || keys.length === 0) return
-      event.preventDefault()
-      early.isLeaving = true
-    }
-    const early = {
-      keys,
-      isLeaving: false,
+    window.addEventListener('keydown', keep)
+    window.earlyKeys = {
       end() {
         window.removeEventListener('keydown', keep)
-        window.removeEventListener('beforeunload', stay)
         delete window.earlyKeys
         return keys
       },
     }
-    window.addEventListener('keydown', keep)
-    window.addEventListener('beforeunload', stay)
-    window.earlyKeys = early
   },
 
   function startDatabase() {

@@ -1,15 +1,17 @@
 import { onBeforeUnmount, onMounted } from 'vue'
 import { useServices } from '@/services'
+import { TabType } from '@/shared/constants'
+import type { Tab } from '@/shared/records'
 import { hasModifier, isWriting } from '@/ui/focus/fields'
 import { giveToText } from '@/ui/focus/heldKeys'
 import { expectText, isTextLeft, wasFocusedByPointer } from '@/ui/focus/writing'
 import { pressesFocusedControl } from '../shortcuts/focusedControl'
-import { expectedTextIn } from './expectedTextIn'
+import { pageShownIn } from '../tabs/tabTitle'
 
 /** What is typed while no field has the focus, and nothing else has a use for it, is written in the shown page. */
 export function useStrayKeys(): void {
   const { tabs } = useServices()
-  expectText(() => expectedTextIn(tabs.activeTab()))
+  expectText(() => willHaveText(tabs.activeTab()))
 
   function catchKey(event: KeyboardEvent): void {
     if (event.defaultPrevented || event.isComposing || event.key.length !== 1 || hasModifier(event) || isWriting())
@@ -23,4 +25,10 @@ export function useStrayKeys(): void {
 
   onMounted(() => window.addEventListener('keydown', catchKey))
   onBeforeUnmount(() => window.removeEventListener('keydown', catchKey))
+}
+
+/** An import can take minutes to bring a text, so nothing waits for that. */
+function willHaveText(tab: Tab | null): boolean {
+  const hasText = tab?.type === TabType.DOCUMENT || tab?.type === TabType.MY_DAY
+  return hasText && !pageShownIn(tab)?.awaitsText
 }

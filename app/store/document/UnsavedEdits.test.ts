@@ -1,4 +1,5 @@
 import 'fake-indexeddb/auto'
+import { openDB } from 'idb'
 import { expect, test } from 'vitest'
 import { UnsavedEdits } from './UnsavedEdits'
 
@@ -25,11 +26,11 @@ test.each([
   expect(await edits.list()).toEqual(kept)
 })
 
-test('lines for a page that is still to come are apart from the changes of pages, and wait for their vault', async () => {
+test('lines that an older version kept for a page become a page of their own', async () => {
   const edits = new UnsavedEdits(() => undefined)
-  const lines = { id: 'late', vaultId: 'home', page: { day: '2024-03-04' }, lines: 'call Ann' }
-  await edits.keep(lines)
-  expect((await edits.list()).map(({ id }) => id)).not.toContain('late')
-  expect(await edits.listLines('work')).toEqual([])
-  expect(await edits.listLines('home')).toEqual([lines])
+  await edits.list()
+  const database = await openDB('velnor-unsaved-edits')
+  await database.put('edits', { id: 'late', vaultId: 'home', page: { id: 'plan' }, lines: 'call Ann\n<soon>' })
+  const [page] = (await edits.list()).filter(({ id }) => id === 'late')
+  expect(page).toMatchObject({ vaultId: 'home', fields: { id: 'late', content: '<p>call Ann</p><p>&lt;soon&gt;</p>' } })
 })

@@ -1,4 +1,5 @@
 import { openDB, type DBSchema, type IDBPDatabase, type IDBPObjectStore } from 'idb'
+import { escapeText } from '@/shared/pageHtml/escapeHtml'
 import type { PageHtml, StoredDocument } from '@/shared/records'
 import type { EditSeal } from '../account/WindowEncryption'
 import type { Change } from '../records/changes'
@@ -25,15 +26,10 @@ interface PackedEdit extends Omit<UnsavedEdit, 'basedOn' | 'sent'> {
   basedOn?: PageHtml | TextDifference
   sent?: PageHtml | TextDifference
 }
-/** What was typed for a page whose text was not there yet. */
-export interface UnsavedLines {
-  id: string
-  vaultId: string
-  /** The id of the page. Today's may not have one yet, so the pages of days are named by their day. */
-  page: { id: string } | { day: string }
+/** Older versions kept what was typed for a page whose text was not there yet. */
+interface UnsavedLines extends Pick<UnsavedEdit, 'id' | 'vaultId'> {
   lines: string
 }
-
 /** Changes in an encrypted vault are kept encrypted. */
 type Kept<Edit> = Edit | (Pick<UnsavedEdit, 'id' | 'vaultId'> & { sealed: string })
 
@@ -58,7 +54,7 @@ type Edits = IDBPObjectStore<Schema, ['edits'], 'edits', 'readwrite'>
 export class UnsavedEdits {
   private database: IDBPDatabase<Schema> | null = null
   /** What is still on its way to the disk, or was refused. By the id of its page. */
-  private readonly unkept = new Map<string, UnsavedEdit | UnsavedLines>()
+  private readonly unkept = new Map<string, UnsavedEdit>()
   private opening = this.open().catch((error: unknown) => {
     console.error('Unsaved edits cannot be kept on this device', error)
   })
@@ -70,12 +66,12 @@ export class UnsavedEdits {
     private readonly hasSealedPages: () => boolean = () => true,
   ) {}
 
-  async keep(edit: UnsavedEdit | UnsavedLines): Promise<void> {
+  async keep(edit: UnsavedEdit): Promise<void> {
     const { id, vaultId } = edit
     this.unkept.set(id, edit)
     const seal = this.sealOf(vaultId)
     if (seal === null && this.hasSealedPages()) return
-    const packed = 'lines' in edit ? edit : pack(edit)
+    const packed = pack(edit)
     await this.write(edits => edits.put(seal ? { id, vaultId, sealed: seal.seal(packed) } : packed))
     if (this.unkept.get(id) === edit) this.unkept.delete(id)
   }
@@ -97,11 +93,7 @@ export class UnsavedEdits {
 
   /** Without the changes of locked vaults, which wait until the vault is unlocked. */
   async list(): Promise<UnsavedEdit[]> {
-    return (await this.read()).flatMap(edit => ('lines' in edit ? [] : unpack(edit)))
-  }
-
-  async listLines(vaultId: string): Promise<UnsavedLines[]> {
-    return (await this.read()).flatMap(edit => ('lines' in edit && edit.vaultId === vaultId ? edit : []))
+    return (await this.read()).map(edit => ('lines' in edit ? pageOf(edit) : unpack(edit)))
   }
 
   /** How many pages of these vaults have such changes, locked or not. */
@@ -169,4 +161,12 @@ function unpack({ basedOn, sent, ...edit }: PackedEdit): UnsavedEdit {
   const unpackText = (text?: PageHtml | TextDifference) =>
     typeof text === 'object' ? applyDifference(edit.fields.content ?? '', text) : text
   return { ...edit, basedOn: unpackText(basedOn), sent: unpackText(sent) }
+}
+
+/** The lines become a page of their own. */
+function pageOf({ id, vaultId, lines }: UnsavedLines): UnsavedEdit {
+  const content = lines.split('\n').map(line => `<p>${escapeText(line)}</p>`)
+  const time = new Date().toISOString()
+  const fields = { id, title: '', content: content.join(''), projectId: null, createdAt: time, updatedAt: time }
+  return { id, vaultId, fields }
 }

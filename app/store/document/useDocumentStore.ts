@@ -13,7 +13,6 @@ import { createPageGetters } from './createPageGetters'
 import { createDailyPages } from './dailyPages'
 import { createPageDeletion } from './deletePages'
 import { PageTables, type PagePath } from './pageTables'
-import { createLateLines } from './lateLines'
 import { createPageLoading } from './loadPages'
 import { createPageReceiving } from './receivePages'
 import { createPageRewriting } from './rewritePages'
@@ -50,7 +49,6 @@ export const useDocumentStore = defineStore('document', () => {
   const deletion = createPageDeletion(services, tables, saving)
   const receiving = createPageReceiving(services, tables, loading, saving, deletion)
   const dailyPages = createDailyPages(services, tables)
-  const lateLines = createLateLines(services, tables, saving, rewriting, dailyPages, isLoaded)
 
   function clear(): void {
     loading.cancelLoad()
@@ -71,7 +69,6 @@ export const useDocumentStore = defineStore('document', () => {
     clear()
     if (!vaultId) return
     await loading.load(vaultId, () => (isRead.value = true), unstored, showOpen)
-    void lateLines.recover(vaultId)
   }
 
   watch(() => known.isArriving, catchUp, { flush: 'sync' })
@@ -214,8 +211,6 @@ export const useDocumentStore = defineStore('document', () => {
     updateMyDayTemplates: dailyPages.updateMyDayTemplates,
     /** Changes the content of a page that no editor needs to show. */
     rewrite: rewriting.rewrite,
-    /** Keeps what was typed for a page whose text is not there, and adds it when that comes. */
-    addLateLines: lateLines.add,
     addTaskToStart: rewriting.addTaskToStart,
     removeTaskFromDocument: rewriting.removeTaskFromDocument,
     removeEventFromDocuments: rewriting.removeEventFromDocuments,

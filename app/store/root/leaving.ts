@@ -1,7 +1,6 @@
 import type { AppServices } from '@/services'
 import { DatabaseOperation } from '@/shared/constants'
 import { hasDraft } from '@/ui/drafts'
-import { areKeysHeld, keepHeldKeys, typeAhead } from '@/ui/focus/heldKeys'
 import { namedModals } from '@/ui/namedScreens'
 import { useDocumentStore } from '../document/useDocumentStore'
 import { useImageStore } from '../image/useImageStore'
@@ -16,7 +15,7 @@ const LONGEST_WRITING = 4000
 const LONGEST_SILENCE = 15_000
 const PAUSE = 40
 const PAUSE_BETWEEN_ATTEMPTS = 1000
-/** Milliseconds in which the host closes the window once that is ready. Until then no key changes anything. */
+/** Milliseconds in which the host closes the window once that is ready. */
 const LONGEST_END = 4500
 
 const UNSAVED_MODAL = 'unsaved'
@@ -41,13 +40,10 @@ export function registerLeaving(services: AppServices): void {
   window.addEventListener('beforeunload', event => {
     if (departure?.isReady()) return
     saveEverything()
-    if (!areKeysHeld() && (departure ? isWritten(services) : isSafe(services))) return
+    if (departure ? isWritten(services) : isSafe(services)) return
     event.preventDefault()
     void departure?.begin()
   })
-  // The desktop closes windows by this key. But until a new window can take keys, the host keeps them all in order.
-  window.addEventListener('keydown', ({ key, altKey }) => altKey && key === 'F4' && window.hostBridge?.close())
-  if (window.earlyKeys?.isLeaving) void departure?.begin()
 }
 
 /** Whether the databases have everything. */
@@ -106,8 +102,7 @@ function createDeparture(services: AppServices) {
     let lastAttempt = began
     while (isRunning) {
       const isEnough = Date.now() - began < LONGEST_WRITING ? isWritten : isKept
-      keepHeldKeys()
-      if (!areKeysLeft() && isEnough(services) && (await end(isEnough))) return
+      if (isEnough(services)) return leave()
       if (hasDraft() || Date.now() - began > LONGEST_SILENCE) void ask()
       await pause(PAUSE)
       if (Date.now() - lastAttempt < PAUSE_BETWEEN_ATTEMPTS) continue
@@ -119,26 +114,11 @@ function createDeparture(services: AppServices) {
     }
   }
 
-  /**
-   * Holds the keys, so that nothing is typed any more that would not be saved, and lets the host close the window.
-   * Answers false if something was typed just before.
-   */
-  function end(isEnough: typeof isKept): Promise<boolean> {
-    return typeAhead(async () => {
-      saveEverything()
-      const latest = Date.now() + PAUSE_BETWEEN_ATTEMPTS
-      while (!isEnough(services) && Date.now() < latest) await pause(PAUSE)
-      return isEnough(services) && (await leave(areKeysLeft))
-    })
-  }
-
-  /** Answers false if the window stays for the keys of which it hears only now. */
-  async function leave(hasMore = () => false): Promise<boolean> {
+  async function leave(): Promise<void> {
     isReady = true
     host.tellLeaving('ready')
-    for (const latest = Date.now() + LONGEST_END; !hasMore() && Date.now() < latest;) await pause(PAUSE)
+    await pause(LONGEST_END)
     isReady = false
-    return !hasMore()
   }
 
   const isAsking = () => services.modalStack.isOpen(UNSAVED_MODAL)
@@ -157,11 +137,6 @@ function createDeparture(services: AppServices) {
   }
 
   return { begin, isReady: () => isReady }
-}
-
-/** On a busy machine the wish to close the window can overtake the last letters. */
-function areKeysLeft(): boolean {
-  return areKeysHeld() || navigator.scheduling?.isInputPending() === true
 }
 
 function pause(milliseconds: number): Promise<void> {

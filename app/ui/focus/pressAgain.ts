@@ -21,14 +21,6 @@ export function pressAgain(key: KeyboardEvent): void {
   if (move) getSelection()?.modify(key.shiftKey ? 'extend' : 'move', ...move)
 }
 
-/** What the keys would have written into an empty text. */
-export function textOf(keys: readonly KeyboardEvent[]): string {
-  return keys.reduce((text, key) => {
-    if (key.key === 'Backspace') return text.slice(0, -1)
-    return text + (key.key === 'Enter' ? '\n' : (letterOf(key) ?? ''))
-  }, '')
-}
-
 export function isShortcut(event: KeyboardEvent): boolean {
   return hasModifier(event) && letterOf(event) === null && event.key !== 'Enter' && !caretMoveOf(event)
 }

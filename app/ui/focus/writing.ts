@@ -1,5 +1,5 @@
-import { computed, shallowReactive, shallowRef, watch } from 'vue'
-import { isBelowLayer, placeOf } from '../layers/layerStack'
+import { computed, shallowReactive, shallowRef } from 'vue'
+import { isBelowLayer } from '../layers/layerStack'
 import { fieldAt, isWriting } from './fields'
 
 /*
@@ -24,30 +24,14 @@ export interface PageText {
   focus: () => void
 }
 
-/** The text that the active tab has or will have. */
-export interface ExpectedText {
-  /** The same for as long as the tab shows the same page. */
-  place: string
-  /** Whether the page has no name yet. Then the first line is typed into its title. */
-  beginsWithTitle: boolean
-  /** An import can take minutes to bring a text. */
-  isMissing: boolean
-  /**
-   * Adds what was typed for it, although the person has gone elsewhere or closes the window. Resolves when nothing of
-   * that can be lost any more.
-   */
-  add: (typed: string) => Promise<void>
-}
-
 const texts = shallowReactive(new Set<PageText>())
 const focused = shallowRef<Element | null>(null)
-let focusedAt = 0
 const wasLeft = shallowRef(false)
 /** Elements that got the focus by a click, not by a key. */
 const clicked = new WeakSet<Element>()
 let isPointerInUse = false
 let isHeld = false
-export let expectedText = (): ExpectedText | null => null
+let isTextExpected = () => false
 
 /** Whether the caret is in the text of a page. */
 export const isTextWritten = computed(() => [...texts].some(text => focused.value && text.element() === focused.value))
@@ -73,7 +57,6 @@ function followActiveElement(): void {
   const { activeElement } = document
   if (activeElement === focused.value) return
   focused.value = activeElement
-  focusedAt = performance.now()
   if (activeElement) noteClick(activeElement, isPointerInUse)
   if (isTextWritten.value) wasLeft.value = false
 }
@@ -109,48 +92,15 @@ export function registerText(text: PageText): () => void {
   return () => void texts.delete(text)
 }
 
-/** Sets how to find out which text the active tab will have. Its editor or the text itself may still be loading. */
-export function expectText(find: typeof expectedText): void {
-  expectedText = find
+/** Sets how to find out whether the active tab will have a text. Its editor or the text itself may still be loading. */
+export function expectText(isExpected: typeof isTextExpected): void {
+  isTextExpected = isExpected
 }
 
 const shownText = (): PageText | undefined => [...texts].find(text => text.isShown())
 
 export function isTextOnItsWay(): boolean {
-  return expectedText() !== null && !shownText()
-}
-
-/** Whether a letter that is typed now is meant for a text that is still loading. */
-export function isTextAwaited(): boolean {
-  return isTextOnItsWay() && !isWriting() && !isBelowLayer(document.body)
-}
-
-/**
- * Resolves when the text that is awaited now has come, and has the caret or has given it to its title. Answers false if the
- * person has gone to another page instead, or if the text is there and its editor does not come.
- */
-export function whenAwaitedTextHasCaret(longestLoad: number): Promise<boolean> {
-  const awaited = expectedText()
-  const isLeft = () => expectedText()?.place !== awaited?.place
-  function hasCaret(): boolean {
-    const [text, field] = [shownText()?.element(), fieldAt(focused.value)]
-    if (!text || !field) return false
-    return field === text || (awaited!.beginsWithTitle && panelOf(field) === panelOf(text))
-  }
-  return new Promise(resolve => {
-    const stop = watch(
-      () => isLeft() || hasCaret(),
-      () => end(!isLeft()),
-      { flush: 'sync' },
-    )
-    const giveUp = setInterval(() => expectedText()?.isMissing || end(false), longestLoad)
-
-    function end(isThere: boolean): void {
-      stop()
-      clearInterval(giveUp)
-      resolve(isThere)
-    }
-  })
+  return isTextExpected() && !shownText()
 }
 
 /**
@@ -170,14 +120,6 @@ function worksBesideTabs(): boolean {
   const { activeElement } = document
   const isBeside = activeElement !== null && activeElement !== document.body && !panelOf(activeElement)
   return isBeside && !clicked.has(activeElement)
-}
-
-/** When the focus came to where it is now, by the clock of `performance.now`. */
-export const focusedSince = () => focusedAt
-
-/** Whether somebody writes in a field of an open dialog. */
-export function isWritingAbove(): boolean {
-  return isWriting() && placeOf(document.activeElement) > 0
 }
 
 /**

@@ -1,15 +1,7 @@
 import { nextTick, shallowReactive, type Component } from 'vue'
 import { hasDraft } from '../drafts'
-import {
-  isChoiceAwaited,
-  isShortcutHeld,
-  mindTyping,
-  typeAhead,
-  whenKeysPressed,
-  whenShortcutsPressed,
-} from '../focus/heldKeys'
+import { isChoiceAwaited, typeAhead } from '../focus/heldKeys'
 import { isAnswering, isTyping, whenNobodyTypes } from '../focus/typing'
-import { UnnoticedDialog } from '../focus/UnnoticedDialog'
 import { isLoader, resolveComponent, whenLoaded, type ShownContent } from '../shownComponent'
 
 declare module '@/services' {
@@ -40,8 +32,7 @@ export interface OpenModal {
 /**
  * Dialogs above the whole window, each new one above the others.
  *
- * What a key or click has opened gets the keys at once. What opens by itself waits for a pause in the typing, and makes
- * way again for those who type on without having seen it.
+ * What a key or click has opened gets the keys at once. What opens by itself waits for a pause in the typing.
  */
 export class ModalStack {
   private readonly modals: OpenModal[] = shallowReactive([])
@@ -74,26 +65,12 @@ export class ModalStack {
   }
 
   private async openUnasked(modal: OpenModal): Promise<void> {
-    if (isTyping() || isShortcutHeld()) {
+    if (isTyping()) {
       this.waiting.add(modal)
-      await whenShortcutsPressed()
       await whenNobodyTypes()
       if (!this.waiting.delete(modal)) return
     }
     this.open(modal)
-    const { closed } = this.closing.get(modal)!
-    mindTyping(new UnnoticedDialog(() => this.withdraw(modal)), closed)
-  }
-
-  /** Somebody types on and has not seen it. It comes again when they pause. */
-  private async withdraw(modal: OpenModal): Promise<void> {
-    if (!this.modals.includes(modal)) return
-    this.modals.splice(this.modals.indexOf(modal), 1)
-    this.waiting.add(modal)
-    void whenKeysPressed().then(() => {
-      if (this.waiting.delete(modal)) void this.openUnasked(modal)
-    })
-    await nextTick()
   }
 
   /** Closes the open modals of that name. */

@@ -1,4 +1,3 @@
-import { setTimeout as wait } from 'node:timers/promises'
 import type { LeavingState } from '../../../bridge/PageFacts'
 import type { BrowserPage } from './BrowserPage'
 import type { Parameters } from './BrowserPipe'
@@ -9,15 +8,9 @@ const log = scopedLogger('browser')
 /** Milliseconds. When the page has said nothing for so long, it is asked again to leave. */
 const longestSilence = 10_000
 
-/** Runs the page's own answer to the browser's question, and tells whether it would object. */
-const askPage = `dispatchEvent(new Event('beforeunload', { cancelable: true }))`
-
 /**
  * A page that still has something to save objects to being left, as on the web, and says when it is ready. Then it is
  * closed or reloaded, whichever was wanted.
- *
- * The browser drops all keys from the moment it asks the page until it has the answer. Letters would be missing in the
- * middle of what somebody types. So the browser asks only once the page is ready, and before that we ask it ourselves.
  */
 export class SavingPage {
   /** What is to be done with the page as soon as it is ready. */
@@ -84,9 +77,7 @@ export class SavingPage {
 
   private async attempt(): Promise<void> {
     this.awaitWord()
-    const silent = wait(longestSilence, true, { ref: false })
-    const mayLeave = await Promise.race([this.page.evaluate(askPage).catch(() => true), silent])
-    if (mayLeave && this.wish) await this.page.send(this.wish)
+    if (this.wish) await this.page.send(this.wish)
   }
 
   private awaitWord(): void {
