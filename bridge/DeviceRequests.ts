@@ -4,7 +4,6 @@ import type { AppleCalendar, AppleEvent, AppleEventWindow } from '@/shared/integ
 import type { OutsideAnswer, OutsideRequest } from '@/shared/outside'
 import type { CalendarEvent, ChangeRecord, Integration, LocalConfig, Task } from '@/shared/records'
 import type { VaultFolderRequests } from '@/shared/vaultFolder'
-import type { Reminded } from './HostEvents'
 
 export interface ModelState {
   model: string
@@ -20,8 +19,6 @@ export interface DeviceRequests extends VaultFolderRequests {
 
   'notification:initialize': Request<{ vaultId: string; localConfig: LocalConfig[]; integrations: Integration[] }, void>
   'notification:schedule': Request<(CalendarEvent | Task)[], void>
-  /** All tasks, or all events, of a vault that was opened have been scheduled. */
-  'notification:complete': Request<Pick<Reminded, 'vaultId' | 'kind'>, void>
   'notification:updateEvent': Request<{ vaultId: string; change: ChangeRecord<CalendarEvent | Task> }, void>
   'notification:updateIntegration': Request<{ vaultId: string; change: ChangeRecord<Integration> }, void>
   'notification:updateLocalConfig': Request<{ vaultId: string; change: LocalConfig[] }, void>
@@ -105,7 +102,6 @@ export const DEVICE_ACTIONS = {
   NOTIFICATION_SCHEDULE: 'notification:schedule',
   NOTIFICATION_UPDATE_EVENT: 'notification:updateEvent',
   NOTIFICATION_UPDATE_INTEGRATION: 'notification:updateIntegration',
-  NOTIFICATION_COMPLETE: 'notification:complete',
   NOTIFICATION_UPDATE_LOCAL_CONFIG: 'notification:updateLocalConfig',
   NOTIFICATION_REMOVE_VAULT: 'notification:removeVault',
 

@@ -72,10 +72,7 @@ describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 180_000 }, ()
 
   beforeAll(async () => {
     desktop = await TestDesktop.start()
-    application = await startApplication({
-      desktop,
-      files: { 'Errands.md': 'Nothing yet\n', 'Plans.md': 'Nothing yet\n' },
-    })
+    application = await startApplication({ desktop, files: { 'Errands.md': 'Nothing yet\n' } })
     await openFirstVault(application.page)
 
     otherProfile = await mkdtemp(join(tmpdir(), 'velnor-other-'))
@@ -90,8 +87,11 @@ describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 180_000 }, ()
     )
     await expectFocus(OTHER)
     await showCapture()
-    await desktop.xdotool('key', 'Escape')
-    await expectFocus(OTHER)
+    // Its page may not hear the first one.
+    await eventually(async () => {
+      await desktop.xdotool('key', 'Escape')
+      expect(await desktop.focused()).toBe(OTHER)
+    })
   }, 180_000)
   afterAll(async () => {
     await application.remove()
@@ -219,58 +219,36 @@ describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 180_000 }, ()
     expect(best).toBeLessThan(100)
   })
 
-  test.each([
-    { then: 'a click on it opens its task', restarts: false },
-    { then: 'stays over a restart until its task is done', restarts: true },
-  ])('a reminder shows at its time, and $then', async ({ restarts }) => {
-    const write = (title: string, content: string) =>
-      application.page.evaluate(
-        async (asked, html) => {
-          const { page } = window.services.entities
-          await page.saveToStore({ id: page.list().find(each => each.title === asked)!.id, content: html })
-        },
-        title,
-        content,
-      )
+  test('a reminder shows at its time, goes when its task is done, and a click on it opens the task', async () => {
     const shows = (count: string) =>
       eventually(async () => expect(await desktop.run('dunstctl', 'count', 'displayed')).toBe(count))
     await exposeServices(application.page)
     await application.page.waitForFunction(() => window.services.entities.vault.pagesLoaded)
     const due = Date.now() + 4000
-    const line = await application.page.evaluate(
-      start => {
+    await application.page.evaluate(
+      async start => {
+        const { page, task } = window.services.entities
         const dates = { date: null, dateTime: new Date(start), timeZone: null }
-        const task = { id: crypto.randomUUID(), completed: false, text: 'Call <em>Ann</em>', start: dates }
-        return `<ul>${window.services.entities.task.createFromProperties(task)}</ul>`
+        const tasks = ['Call <em>Ann</em>', 'Water the beans'].map(text =>
+          task.createFromProperties({ id: crypto.randomUUID(), completed: false, text, start: dates }),
+        )
+        const { id } = page.list().find(({ title }) => title === 'Errands')!
+        await page.saveToStore({ id, content: `<ul>${tasks.join('')}</ul>` })
       },
       due + 10 * 60_000,
     )
-    await write('Errands', line)
 
     await desktop.run('dunstctl', 'close-all')
-    await shows('1')
+    await shows('2')
     expect(Date.now()).toBeGreaterThanOrEqual(due)
-    if (restarts) {
-      const closed = Number(await desktop.run('dunstctl', 'count', 'history'))
-      await application.restart()
-      await exposeServices(application.page)
-      // It is shown anew, since some desktops tell of a click only who has sent it.
-      await eventually(async () => expect(Number(await desktop.run('dunstctl', 'count', 'history'))).toBe(closed + 1))
-      await shows('1')
-      // The line is cut, and pasted on another page later.
-      await write('Errands', '<p>Nothing</p>')
-      await shows('0')
-      await write('Plans', line)
-      await shows('1')
-      await application.page.evaluate(async () => {
-        const { task } = window.services.entities
-        await task.updateTask({ id: task.list().find(({ text }) => text.startsWith('Call'))!.id, completed: true })
-      })
-    } else {
-      await desktop.run('dunstctl', 'action')
-      await application.page.waitForSelector('.ProseMirror ::-p-text(Ann)')
-      await eventually(async () => expect(await desktop.focused()).not.toBe(OTHER))
-    }
+    await application.page.evaluate(async () => {
+      const { task } = window.services.entities
+      await task.updateTask({ id: task.list().find(({ text }) => text.startsWith('Water'))!.id, completed: true })
+    })
+    await shows('1')
+    await desktop.run('dunstctl', 'action')
+    await application.page.waitForSelector('.ProseMirror ::-p-text(Ann)')
+    await eventually(async () => expect(await desktop.focused()).not.toBe(OTHER))
 
     await shows('0')
     expect(await desktop.run('dunstctl', 'history')).toMatch(/"Due in 10 minutes"[^]*"Call Ann"[^]*"velnor"/)

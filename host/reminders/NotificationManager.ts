@@ -1,11 +1,10 @@
-import { format, isToday } from 'date-fns'
 import { uniqBy } from 'lodash-es'
 import { fillNamePlaceholders } from '@/shared/pageHtml/namePlaceholders'
 import { ChangeType, type CalendarEvent, type ChangeRecord, type Integration, type LocalConfig } from '@/shared/records'
 import type { Reminded } from '../../bridge/HostEvents'
 import { followTimeZone } from '../followTimeZone'
 import { scopedLogger } from '../log/scopedLogger'
-import { isTask, VaultReminders, type Job, type Remindable, type RingMemory } from './VaultReminders'
+import { isTask, VaultReminders, type Job, type Remindable } from './VaultReminders'
 
 const log = scopedLogger('reminders')
 
@@ -23,8 +22,6 @@ export interface DueReminder extends Reminded {
 
 interface Vault {
   reminders: VaultReminders
-  /** Of which all records are known. */
-  complete: Set<Reminded['kind']>
   jobs: Map<string, Job[]>
 }
 
@@ -33,30 +30,11 @@ export class NotificationManager {
   private readonly vaults = new Map<string, Vault>()
   /** The time for which there are jobs. Everything up to `after` has rung. */
   private readonly range = { after: Date.now(), until: Date.now() + 2 * DAY }
-  /**
-   * Up to when everything had rung before the clock last jumped ahead, as it does after a sleep. If the clock was wrong
-   * and is set back, ringing goes on from there.
-   */
-  private leaptFrom = Date.now()
   private wakeAt = Infinity
   private timeout: NodeJS.Timeout | undefined
 
-  /** `formerMemory` is what the last run has left, by vault. */
-  constructor(
-    private readonly ring: (reminder: DueReminder) => void,
-    private readonly formerMemory: Record<string, RingMemory> = {},
-  ) {
+  constructor(private readonly ring: (reminder: DueReminder) => void) {
     this.look()
-  }
-
-  /** What the next run has to know, by vault. Until all tasks of a vault are known, that is what the last one has left. */
-  get memory(): Record<string, RingMemory> {
-    const known = [...this.vaults].filter(([, { complete }]) => complete.has('task'))
-    const after = Date.now() - GRACE
-    return {
-      ...this.formerMemory,
-      ...Object.fromEntries(known.map(([vaultId, { reminders }]) => [vaultId, reminders.memory(after)])),
-    }
   }
 
   initialize(vaultId: string, localConfig: LocalConfig[], integrations: Integration[]): void {
@@ -70,7 +48,7 @@ export class NotificationManager {
   }
 
   updateEvent(vaultId: string, { type, key, obj, oldObj }: ChangeRecord<Remindable>): void {
-    if (type !== ChangeType.DELETE) return this.set(vaultId, key, obj, Date.now())
+    if (type !== ChangeType.DELETE) return this.set(vaultId, key, obj)
     // The task may have moved to another page, and its new page was reported before the old one. Then it stays.
     const known = this.vault(vaultId).reminders.records.get(key)
     const hasMoved = known && oldObj && isTask(known) && isTask(oldObj) && known.page !== oldObj.page
@@ -94,32 +72,19 @@ export class NotificationManager {
     this.reschedule(vault, vault.reminders.records.keys())
   }
 
-  /** All tasks, or all events, of a vault that was opened are known. */
-  complete(vaultId: string, kind: Reminded['kind']): void {
-    this.vault(vaultId).complete.add(kind)
-  }
-
-  /** What a reminder says by now: nothing if its task is done, gone or at another time. */
-  present(about: Reminded): DueReminder | null | undefined {
-    const vault = this.vaults.get(about.vaultId)
-    if (!vault?.complete.has(about.kind)) return undefined
-    const { reminders } = vault
-    if (!reminders.isDue(about)) return null
-    return describe({ ...about, record: reminders.records.get(about.id)! }, about.vaultId, reminders, Date.now())
+  /** Whether the task is still to be done then, or the event still begins then. */
+  isDue(about: Reminded): boolean {
+    return this.vaults.get(about.vaultId)?.reminders.isDue(about) ?? false
   }
 
   removeVault(vaultId: string): void {
     this.vaults.delete(vaultId)
-    delete this.formerMemory[vaultId]
   }
 
   /** Rings what is due. */
   look(): void {
     const now = Date.now()
     const isSetBack = this.isSetBack(now)
-    // The clock was wrong and has been set right. What was skipped, or rang too early, is still to come.
-    if (isSetBack) this.range.after = this.leaptFrom
-    else if (now - this.range.after > 2 * LONGEST_WAIT) this.leaptFrom = this.range.after
     if (followTimeZone() || isSetBack || Math.abs(this.range.until - now - 1.5 * DAY) > DAY / 2) this.renewRange(now)
     for (const [vaultId, vault] of this.vaults) this.ringDue(vaultId, vault, now)
     this.range.after = Math.max(now, this.range.after)
@@ -132,18 +97,14 @@ export class NotificationManager {
   private vault(vaultId: string): Vault {
     const known = this.vaults.get(vaultId)
     if (known) return known
-    const vault = {
-      reminders: new VaultReminders(this.formerMemory[vaultId]),
-      complete: new Set<Reminded['kind']>(),
-      jobs: new Map<string, Job[]>(),
-    }
+    const vault = { reminders: new VaultReminders(), jobs: new Map<string, Job[]>() }
     this.vaults.set(vaultId, vault)
     return vault
   }
 
-  private set(vaultId: string, id: string, record: Remindable | null, changedAt?: number): void {
+  private set(vaultId: string, id: string, record: Remindable | null): void {
     const vault = this.vault(vaultId)
-    this.reschedule(vault, vault.reminders.set(id, record, changedAt))
+    this.reschedule(vault, vault.reminders.set(id, record))
   }
 
   /** Makes the jobs of changed records anew. A past moment yields none, so what is due by now rings first. */
@@ -183,10 +144,7 @@ export class NotificationManager {
         id,
         own.filter(({ at }) => at > now),
       )
-      for (const job of uniqBy(due, 'start')) {
-        reminders.rungFor.set(id, job.start)
-        this.ring(describe(job, vaultId, reminders, now))
-      }
+      for (const job of uniqBy(due, 'start')) this.ring(describe(job, vaultId, reminders, now))
     }
   }
 
@@ -213,17 +171,16 @@ function describe(
     ? ({
         kind: 'task',
         title: fillNamePlaceholders(record.text, nameOfEvent).trim(),
-        body: isOver ? `Was due ${pastTime(start)}` : `Due ${when}`,
+        body: isOver ? `Was due at ${timeOf(start)}` : `Due ${when}`,
       } as const)
     : ({
         kind: 'event',
         title: record.summary,
-        body: isOver ? `Started ${pastTime(start)}` : `Starts ${when}`,
+        body: isOver ? `Started at ${timeOf(start)}` : `Starts ${when}`,
       } as const)
   return { ...said, title: said.title || 'Untitled', id: record.id, occurrenceId, start, vaultId }
 }
 
-function pastTime(start: number): string {
-  const time = new Date(start).toLocaleTimeString(undefined, { timeStyle: 'short' })
-  return isToday(start) ? `at ${time}` : `on ${format(start, 'EEEE, d MMMM')} at ${time}`
+function timeOf(start: number): string {
+  return new Date(start).toLocaleTimeString(undefined, { timeStyle: 'short' })
 }

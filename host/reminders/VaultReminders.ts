@@ -33,59 +33,24 @@ export function isTask(record: Remindable): record is Task {
   return 'text' in record
 }
 
-function timeOf(record: Remindable | undefined): string {
-  return record && isTask(record) ? [extractDate(deserializeTaskDateObject(record.start)), record.rrule].join() : ''
-}
-
 /** The series of which a record changes, completes or cancels one occurrence. */
 function seriesOf(record: Remindable): string | null {
   if (isTask(record)) return record.recurrentId?.split('__')[0] ?? null
   return record.velnorRecurringId && !(record.recurrence?.length && record.start) ? record.velnorRecurringId : null
 }
 
-/** What no record tells, and the next run of the application has to know: moments by the ids of tasks and events. */
-export interface RingMemory {
-  timedAt: Record<string, number>
-  rungFor: Record<string, number>
-}
-
 /** The tasks and events of one vault, and when each of them rings. */
 export class VaultReminders {
   readonly defaults = new ReminderDefaults()
   readonly records = new Map<string, Remindable>()
-  /** For which beginning each task or event has last rung. A line that is cut and pasted later has still rung. */
-  readonly rungFor: Map<string, number>
   private readonly exceptionIds = new Map<string, Set<string>>()
-  /** When tasks were given the time that they have. */
-  private readonly timedAt: Map<string, number>
-  /** Tasks that were given their time in an earlier run. Their hour may have come while nobody was there to ring. */
-  private readonly timedBefore: Set<string>
-
-  constructor({ timedAt, rungFor }: Partial<RingMemory> = {}) {
-    this.timedAt = new Map(Object.entries({ ...timedAt }))
-    this.rungFor = new Map(Object.entries({ ...rungFor }))
-    this.timedBefore = new Set(this.timedAt.keys())
-  }
-
-  /** Without what can no longer matter to anything that begins after the given moment. */
-  memory(after: number): RingMemory {
-    const longest = Math.max(0, ...this.defaults.ofTasks()) * MINUTE
-    const pick = (moments: Map<string, number>, from: number) =>
-      Object.fromEntries([...moments].filter(([, moment]) => moment > from))
-    return { timedAt: pick(this.timedAt, after - longest), rungFor: pick(this.rungFor, after) }
-  }
 
   /**
-   * Stores a record, or forgets it when it is null. `changedAt` is absent for what was there before. Answers the ids of
-   * all whose reminders may have changed, such as the series of which this is one day.
+   * Stores a record, or forgets it when it is null. Answers the ids of all whose reminders may have changed, such as the
+   * series of which this is one day.
    */
-  set(id: string, given: Remindable | null, changedAt?: number): string[] {
+  set(id: string, given: Remindable | null): string[] {
     const former = this.records.get(id)
-    if (!given) this.timedAt.delete(id)
-    else if (changedAt && isTask(given) && timeOf(given) !== timeOf(former)) {
-      this.timedAt.set(id, changedAt)
-      this.timedBefore.delete(id)
-    }
     const formerSeries = former && seriesOf(former)
     if (formerSeries) this.exceptionIds.get(formerSeries)?.delete(id)
     this.records.delete(id)
@@ -117,11 +82,9 @@ export class VaultReminders {
         const start = extractDate(date)?.getTime() ?? NaN
         const times = minutes.map(before => start - before * MINUTE)
         // "In 2 minutes" comes too late for a reminder 10 minutes before.
-        const timedAt = this.timedAt.get(id) ?? 0
-        const isLate = this.rungFor.get(id) !== start && times.every(at => at <= timedAt)
-        const isOwed = isLate && timedAt < start && this.timedBefore.has(id)
+        const isLate = isTask(record) && times.every(at => at <= after)
         return (isLate ? [start] : times)
-          .filter(at => (isOwed || after < at) && at <= until)
+          .filter(at => after < at && at <= until)
           .map(at => ({ record, occurrenceId, start, at }))
       },
     )

@@ -31,8 +31,8 @@ export interface DesktopShell extends SystemServices {
   /** `mayServe` decides about each of these files. Until it is given, none is served. */
   serveImages(mayServe: (path: string) => Promise<boolean>): void
   notify(notification: SystemNotification): void
-  /** Corrects the notifications on the screen that remind of something, also those of an earlier run. */
-  reviewNotifications(present: PresentNotification): void
+  /** Takes back what still stands on the screen and reminds of nothing any more. */
+  withdrawNotifications(isOver: (about: Reminded) => boolean): void
   on<Event extends keyof ShellEvents>(event: Event, listener: (...data: ShellEvents[Event]) => void): void
   /** Ends everything that the shell started. */
   quit(): Promise<void>
@@ -176,12 +176,6 @@ export interface SecureStorage {
   encrypt(text: string): Promise<Uint8Array>
   decrypt(cipher: Uint8Array): Promise<string>
 }
-
-/**
- * What a notification has to say by now: nothing any more if it is null. Undefined as long as nobody can know, and then it
- * stays as it is.
- */
-export type PresentNotification = (about: Reminded) => SystemNotification | null | undefined
 
 export interface SystemNotification {
   title: string

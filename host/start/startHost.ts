@@ -130,7 +130,7 @@ async function createHost(options: HostOptions, appWindows: AppWindows, lifecycl
       config.githubApiUrl,
     ]),
     requests,
-    native: options.headless ? undefined : createNativeDesktop(platform, icon, profile),
+    native: options.headless ? undefined : createNativeDesktop(platform, icon),
     system,
     facts: () => ({
       settings: store.values,

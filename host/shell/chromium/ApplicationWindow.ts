@@ -3,7 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { HostEvents, Reminded } from '../../../bridge/HostEvents'
 import type { FirstFacts, LeavingState, PageFacts, WindowReports } from '../../../bridge/PageFacts'
 import { scopedLogger } from '../../log/scopedLogger'
-import type { PresentNotification, RequestModifier, SystemNotification } from '../DesktopShell'
+import type { RequestModifier, SystemNotification } from '../DesktopShell'
 import type { BrowserPage } from './BrowserPage'
 import { ChromiumWindow } from './ChromiumWindow'
 import { interceptRequests } from './interceptRequests'
@@ -86,9 +86,9 @@ export class ApplicationWindow extends ChromiumWindow {
     })
   }
 
-  reviewNotifications(present: PresentNotification): void {
+  withdrawNotifications(isOver: (about: Reminded) => boolean): void {
     for (const [notification, shown] of this.notifications.entries()) {
-      if (!shown?.about || present(shown.about) !== null) continue
+      if (!shown?.about || !isOver(shown.about)) continue
       this.connection.post({ notification })
       this.notifications[notification] = undefined
     }

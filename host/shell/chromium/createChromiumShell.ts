@@ -161,9 +161,9 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
       else byPage()
     },
 
-    reviewNotifications(present) {
-      native?.reviewNotifications?.(present)
-      for (const window of windows) window.reviewNotifications(present)
+    withdrawNotifications(isOver) {
+      native?.withdrawNotifications?.(isOver)
+      for (const window of windows) window.withdrawNotifications(isOver)
     },
 
     on: (event, listener) => events.on(event, listener),

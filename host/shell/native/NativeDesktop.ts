@@ -1,5 +1,5 @@
 import type { Reminded } from '../../../bridge/HostEvents'
-import type { PresentNotification, ShortcutResult, SystemNotification, Tray } from '../DesktopShell'
+import type { ShortcutResult, SystemNotification, Tray } from '../DesktopShell'
 
 /** What a browser cannot do for its windows. Where a system has no way for one of these, it is absent. */
 export interface NativeDesktop {
@@ -19,8 +19,7 @@ export interface NativeDesktop {
   setTray?: (tray: Tray | null) => void
   /** Fails where the desktop shows no notifications. */
   notify?: (notification: SystemNotification) => Promise<void>
-  reviewNotifications?: (present: PresentNotification) => void
-  /** Hears of clicks, also on notifications that an earlier run has left on the screen. */
+  withdrawNotifications?: (isOver: (about: Reminded) => boolean) => void
   onNotification?: (listener: (about: Reminded) => void) => void
   close(): void
 }

@@ -1,14 +1,12 @@
-import { join } from 'node:path'
 import type { PlatformFlags } from '../../Host'
-import { JsonFile } from '../../settings/JsonFile'
 import { macDesktop } from './helpers/macDesktop'
 import { windowsDesktop } from './helpers/windowsDesktop'
 import { linuxDesktop } from './linuxDesktop'
 import type { NativeDesktop } from './NativeDesktop'
 
 /** `icon` is the path of the application's picture. */
-export function createNativeDesktop({ isMac, isWindows }: PlatformFlags, icon: string, profile: string): NativeDesktop {
+export function createNativeDesktop({ isMac, isWindows }: PlatformFlags, icon: string): NativeDesktop {
   if (isMac) return macDesktop(icon)
   if (isWindows) return windowsDesktop(icon)
-  return linuxDesktop(icon, new JsonFile(join(profile, 'notifications.json')))
+  return linuxDesktop(icon)
 }

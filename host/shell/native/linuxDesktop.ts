@@ -1,9 +1,5 @@
 import type { Reminded } from '../../../bridge/HostEvents'
-import type { JsonFile } from '../../settings/JsonFile'
-import { scopedLogger } from '../../log/scopedLogger'
 import type { NativeDesktop } from './NativeDesktop'
-
-const log = scopedLogger('desktop')
 
 /** Something that is loaded and connected when it is first needed. */
 function lazily<Thing>(create: () => Promise<Thing>) {
@@ -15,7 +11,7 @@ function lazily<Thing>(create: () => Promise<Thing>) {
 }
 
 /** Under Wayland no program may touch windows or keys that are not its own: there the desktop is asked. */
-export function linuxDesktop(icon: string, shownNotifications: JsonFile): NativeDesktop {
+export function linuxDesktop(icon: string): NativeDesktop {
   const isWayland = Boolean(process.env['WAYLAND_DISPLAY'])
   const connect = async () => (await import('./x11/XDisplay')).XDisplay.connect()
   const display = lazily(connect)
@@ -24,19 +20,13 @@ export function linuxDesktop(icon: string, shownNotifications: JsonFile): Native
   let onNotification: (about: Reminded) => void = () => {}
   const notifications = lazily(async () => {
     const { Notifications } = await import('./dbus/Notifications')
-    const follow = (about: Reminded) => onNotification(about)
-    return new Notifications(await bus.get(), icon, shownNotifications, follow)
+    return new Notifications(await bus.get(), icon, about => onNotification(about))
   })
   const shortcut = lazily(async () =>
     isWayland
       ? new (await import('./dbus/PortalShortcut')).PortalShortcut(await bus.get())
       : new (await import('./x11/XShortcut')).XShortcut(await display.get()),
   )
-
-  async function takeOverNotifications(): Promise<void> {
-    const left = shownNotifications.read() as unknown[] | null
-    if (left?.length) await notifications.get()
-  }
 
   return {
     opensPanelsUnseen: !isWayland,
@@ -54,14 +44,8 @@ export function linuxDesktop(icon: string, shownNotifications: JsonFile): Native
       : async browser => (await import('./x11/XPanel')).XPanel.expect(await display.get(), browser),
     bindShortcut: async (keys, onPress) => (await shortcut.get()).bind(keys, onPress),
     notify: async notification => (await notifications.get()).show(notification),
-    reviewNotifications: present =>
-      notifications.ifCreated(shown => {
-        shown.review(present).catch((error: unknown) => log.error('Review notifications', error))
-      }),
-    onNotification(listener) {
-      onNotification = listener
-      takeOverNotifications().catch((error: unknown) => log.error('Take over notifications', error))
-    },
+    withdrawNotifications: isOver => notifications.ifCreated(shown => shown.withdrawAll(isOver)),
+    onNotification: listener => void (onNotification = listener),
     close() {
       display.ifCreated(connection => connection.close())
       foreign.ifCreated(connection => connection.close())

@@ -353,7 +353,6 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
   override async initialIndex(vaultId: string): Promise<void> {
     await super.initialIndex(vaultId)
     this.links.complete(vaultId)
-    if (this.isDesktop) this.context.emit('deviceService', 'notification:complete', { vaultId, kind: 'task' })
   }
 
   /** The host reminds of tasks, and knows none of them yet when a vault is opened. */

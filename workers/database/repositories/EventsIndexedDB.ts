@@ -145,11 +145,6 @@ export class EventsIndexedDB extends BaseIndexedDB<StoredEvent> {
     return readEventFile(file)
   }
 
-  override async initialIndex(vaultId: string): Promise<void> {
-    await super.initialIndex(vaultId)
-    if (this.isDesktop) this.context.emit('deviceService', 'notification:complete', { vaultId, kind: 'event' })
-  }
-
   /** The host reminds of events, and knows none of them yet when a vault is opened. */
   override initialPostprocess(_vaultId: string, events: StoredEvent[]): void {
     const upcoming = this.isDesktop ? events.filter(mayStillRemind).map(withoutDetails) : []

@@ -16,7 +16,7 @@ interface Signal {
 
 /** The package has this function, but its types leave it out. */
 const { createClient } = dbus as unknown as { createClient: (options: object) => MessageBus }
-export const daemon = {
+const daemon = {
   destination: 'org.freedesktop.DBus',
   path: '/org/freedesktop/DBus',
   interface: 'org.freedesktop.DBus',
