@@ -2,9 +2,7 @@ import { createPinia } from 'pinia'
 import { computed, createApp } from 'vue'
 import App from './App.vue'
 import type { WorkerThreads } from './bus/startWorkers'
-import { noteStandstill } from './bus/noteStandstill'
 import { createServices } from './createServices'
-import { hasHostBridge } from './shared/platform'
 import { fitPrintedTables } from './shell/fitPrintedTables'
 import { useRootStore, useTabsStore } from './store'
 import { persistence } from './store/persistence'
@@ -35,7 +33,6 @@ export async function startWindow(threads: WorkerThreads): Promise<{ opened: Pro
   if (services.utils.isMobile) await (await import('./mobile/installMobile')).installMobile(app, services)
   app.use(services.router)
   const opened = useRootStore().clientInit()
-  if (!hasHostBridge()) await noteStandstill(services)
   await services.router.isReady()
   app.mount('#app')
   services.readiness.markReady()

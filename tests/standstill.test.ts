@@ -1,4 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
+import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, onTestFinished, test } from 'vitest'
 import { exposeServices } from './harness/exposeServices'
 import { openFirstVault } from './harness/openFirstVault'
@@ -17,14 +18,19 @@ beforeAll(async () => {
 })
 afterAll(() => application.remove())
 
+/** As soon as a page shows the word. */
+function standStillAt(page: Page, word: string): Promise<void> {
+  return page.evaluate(word => {
+    const look = () => {
+      while (document.querySelector('.tab-group.active .ProseMirror')?.textContent?.includes(word));
+    }
+    new MutationObserver(look).observe(document.body, { childList: true, subtree: true, characterData: true })
+  }, word)
+}
+
 test('a page with which the window had to be ended is not drawn again unasked', async () => {
-  await openPage(application.page, 'Plan')
-  await wait(1000)
-  application.page
-    .evaluate(() => {
-      for (;;);
-    })
-    .catch(() => {})
+  await standStillAt(application.page, 'words')
+  openPage(application.page, 'Plan').catch(() => {})
   await wait(12_000)
   await application.kill()
   await application.start()
@@ -50,15 +56,9 @@ test('in a browser it is the same', async () => {
   const [vault] = (await account.http.request<{ id: string }[]>('GET', '/api/v1/vaults')).data!
   const body = { id: crypto.randomUUID(), title: 'Long', content: '<p>words</p>', projectId: null }
   await account.http.request('POST', `/api/v1/${vault!.id}/documents`, { body })
-  await tab.locator('#sidebar ::-p-text(Long)').click()
-  await tab.waitForSelector('.ProseMirror ::-p-text(words)')
-
-  await tab.evaluate(
-    () =>
-      void setTimeout(() => {
-        for (;;);
-      }),
-  )
+  await tab.waitForSelector('#sidebar ::-p-text(Long)')
+  await standStillAt(tab, 'words')
+  tab.click('#sidebar ::-p-text(Long)').catch(() => {})
   await wait(12_000)
   const next = await tab.browserContext().newPage()
   await next.goto(backend.url)

@@ -3,7 +3,6 @@ import type { Host } from '../Host'
 import { openOutside } from '../outside/openOutside'
 import type { ShellWindow } from '../shell/DesktopShell'
 import { scopedLogger } from '../log/scopedLogger'
-import { noteStandstill } from './noteStandstill'
 
 const log = scopedLogger('windows')
 
@@ -21,7 +20,6 @@ async function openWindow(host: Host): Promise<void> {
   const window = await shell.createWindow(windowState.windowOptions)
   appWindows.main = window
   windowState.follow(window)
-  noteStandstill(window, host.store)
   if (host.env === 'development') await window.openDevTools()
 
   for (const event of ['focus', 'blur', 'maximize', 'unmaximize'] as const) {

@@ -1,27 +1,43 @@
 import { computed, shallowReactive, watch } from 'vue'
 import { useServices } from '@/services'
-import { stoodStillKey } from '@/shared/constants/standstill'
+
+/** What is drawn at the moment, and since when. */
+const DRAWING = 'drawnPage'
+/** Milliseconds. By then a page stands there, with its drawings. */
+const LONGEST_DRAWING = 10_000
+
+/** Each is shown only when the person asks for it. */
+let heldPages: Set<string> | undefined
+let drawing: ReturnType<typeof setTimeout> | undefined
 
 /**
- * Pages that the window has opened by itself, after it had stood still last time. Each is shown only when the person
- * asks for it.
+ * A page that held up the window last time must not do so again at every start. It is noted while it is drawn, and a window
+ * that stands still until somebody ends it leaves that note.
  */
-const heldPages = shallowReactive(new Set<string>())
-let opensByItself: boolean | undefined
-
-/** A page that held up the window last time must not do so again at every start. */
 export function useHeldPage(pageId: () => string) {
   const { appStorage } = useServices()
-  opensByItself ??= appStorage.get(stoodStillKey) === true
-  if (opensByItself) {
-    for (const event of ['pointerdown', 'keydown']) {
-      window.addEventListener(event, () => (opensByItself = false), { once: true, capture: true })
-    }
+  const held = (heldPages ??= shallowReactive(findHeld()))
+
+  function findHeld(): Set<string> {
+    document.addEventListener('visibilitychange', () => document.hidden && appStorage.delete(DRAWING))
+    const left = appStorage.get(DRAWING) as { id: string; since: number } | null
+    // A younger note is that of another tab, which draws the page just now.
+    return new Set(left && Date.now() - left.since > LONGEST_DRAWING ? [left.id] : [])
   }
-  watch(pageId, id => opensByItself && id && heldPages.add(id), { immediate: true })
+
+  function noteDrawing(id: string): void {
+    if (!id || held.has(id)) return
+    appStorage.set(DRAWING, { id, since: Date.now() })
+    clearTimeout(drawing)
+    drawing = setTimeout(() => appStorage.delete(DRAWING), LONGEST_DRAWING)
+  }
+  watch(pageId, noteDrawing, { immediate: true })
 
   return {
-    isHeld: computed(() => heldPages.has(pageId())),
-    release: () => heldPages.delete(pageId()),
+    isHeld: computed(() => held.has(pageId())),
+    release() {
+      held.delete(pageId())
+      noteDrawing(pageId())
+    },
   }
 }
