@@ -140,9 +140,16 @@ test.each([
   ],
   [
     'an item keeps what hangs below it',
-    `<ul><li><p>a</p><ul>${items('b|c', 'd')}</ul></li>${items('e')}</ul>`,
+    `<ul><li><p>b|c</p><ul>${items('d')}</ul></li>${items('e')}</ul>`,
     { 'text/html': code },
-    `<ul><li><p>a</p><ul>${items('bc', 'd')}</ul></li></ul>${code}<ul>${items('e')}</ul>`,
+    `<ul><li><p>bc</p><ul>${items('d')}</ul></li></ul>${code}<ul>${items('e')}</ul>`,
+  ],
+  [
+    'what follows in nested lists goes on below it',
+    `<ul><li><p>a</p><ol><li><p>b</p><ul>${items('c|', 'd')}</ul></li>${items('e')}</ol></li>${items('f')}</ul>`,
+    { 'text/html': code },
+    `<ul><li><p>a</p><ol><li><p>b</p><ul>${items('c')}</ul></li></ol></li></ul>${code}` +
+      `<ul>${items('d')}</ul><ol start="2">${items('e')}</ol><ul>${items('f')}</ul>`,
   ],
   [
     'markdown is read',
@@ -150,8 +157,9 @@ test.each([
     { 'text/plain': '```\nx\n\ny\n```' },
     `<ul>${items('a')}</ul>${code}`,
   ],
+  ['code stays code behind words, too', '<p>a|b</p>', { 'text/html': code }, `<p>a</p>${code}<p>b</p>`],
   ['one line stays words', `<ul>${items('a|')}</ul>`, { 'text/html': '<h1>b</h1>' }, `<ul>${items('ab')}</ul>`],
-])('blocks pasted into a list: %s', async (_name, before, texts, after) => {
+])('blocks pasted into a line: %s', async (_name, before, texts, after) => {
   await write(before)
   await page.$eval(
     '.ProseMirror',
