@@ -39,6 +39,7 @@ beforeAll(async () => {
       'Postcard.md': `Here ![it is](${outside}/own).`,
       'Letter.md': 'Dear all,\n\nthere is a ![picture][waiting].',
       'Garden.md': 'First words.\n\nBeans are sown in May.\n\nLast words.',
+      'Steps.md': '- lawn\n  - mow\n  - rake\n- hedge',
       'Chart.md': '```mermaid\ngraph TD\nOwn\n```',
       'Trip.md': 'The flight leaves at nine and lands at ten.',
     },
@@ -203,6 +204,15 @@ test('a summary and a diagram land whole below their line while one types on in 
     expect(file).toContain('```mermaid\ngraph TD\n  A(Sow) --> B(Reap)\n```')
     expect(file).toMatch(/Or later\.[^]*> Beans[^]*> That[^]*Last words\./)
   })
+})
+
+test('a summary of an item comes right below it', async () => {
+  chat.answers.push(['Soon.'])
+  await selectLine('Steps', 'mow')
+  await clickInMenu('TL;DR')
+  await eventually(async () =>
+    expect(await fileOf('Steps')).toMatch(/^- lawn\n\s+- mow\n\s*> Soon\.\n\s*- rake\n- hedge/),
+  )
 })
 
 test('a summary and a diagram come into a page that was left and has become shorter meanwhile', async () => {

@@ -1,11 +1,12 @@
 import { Extension } from '@tiptap/core'
-import type { Node } from '@tiptap/pm/model'
+import type { Node, ResolvedPos } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
 import { shallowReactive, watch } from 'vue'
 import { LoadingIcon } from '@/ui/icons'
 import type { EditorContext } from '../EditorContext'
 import { iconElement } from '../iconElement'
+import { isInList } from '../lists/insertBesideList'
 
 /** A place in a page where an answer of the assistant will stand. */
 export interface AwaitedAnswer {
@@ -27,10 +28,15 @@ export function awaitAnswer(answer: AwaitedAnswer): () => void {
   return () => void awaited.delete(answer)
 }
 
-/** Behind the block that holds the position, or at the end of a page that has become shorter. */
-export function placeBehindBlock(doc: Node, position: number): number {
-  const place = doc.resolve(Math.min(position, doc.content.size))
-  return place.depth > 0 ? place.after(1) : place.pos
+/** The position, or the end of a page that has become shorter. */
+export function resolveAnswer(doc: Node, position: number): ResolvedPos {
+  return doc.resolve(Math.min(position, doc.content.size))
+}
+
+/** Behind the block or the item that holds the position. */
+export function placeBehindBlock($place: ResolvedPos): number {
+  if (isInList($place)) return $place.after(-1)
+  return $place.depth > 0 ? $place.after(1) : $place.pos
 }
 
 /** Shows where answers will stand. The signs are no part of the page, so nothing is left of them if velnor is closed. */
@@ -62,7 +68,8 @@ export function createAwaitedAnswers(context: EditorContext) {
     props: {
       decorations(state) {
         const places = [...key.getState(state)!]
-        const drawAll = () => places.map(([{ sign }, place]) => drawSign(placeBehindBlock(state.doc, place), sign))
+        const findPlace = (position: number) => placeBehindBlock(resolveAnswer(state.doc, position))
+        const drawAll = () => places.map(([{ sign }, position]) => drawSign(findPlace(position), sign))
         return places.length > 0 ? DecorationSet.create(state.doc, drawAll()) : null
       },
     },

@@ -1,17 +1,18 @@
 import type { Editor } from '@tiptap/core'
 import type { Node, Schema } from '@tiptap/pm/model'
 import { closeHistory } from '@tiptap/pm/history'
-import type { Selection } from '@tiptap/pm/state'
+import { Selection } from '@tiptap/pm/state'
 import { plainPageWords } from '@/entities/page/plainPageWords'
 import { writePageHtml } from '@/shared/pageHtml'
 import { PageHandle } from '../content/PageHandle'
 import { parsePage } from '../content/parsePage'
 import type { EditorContext } from '../EditorContext'
 import { toExpression } from '../embeds/mermaid/diagramText'
-import { awaitAnswer, placeBehindBlock, type AwaitedAnswer } from './AwaitedAnswers'
+import { insertBesideList, isInList } from '../lists/insertBesideList'
+import { awaitAnswer, placeBehindBlock, resolveAnswer, type AwaitedAnswer } from './AwaitedAnswers'
 
 /**
- * Lets the assistant make a summary or a diagram of the selected text. It comes below the block in which the selection
+ * Lets the assistant make a summary or a diagram of the selected text. It comes below the line in which the selection
  * ends, as a whole and in one change. Until then only a sign is seen there, and the person can go on typing or leave the
  * page.
  */
@@ -69,7 +70,7 @@ export class EditorAssistantActions {
   private holdPlace(sign: string): (createBlocks: (schema: Schema) => Node[] | '') => void {
     const page = new PageHandle(this.editor, this.context)
     const { selection } = this.editor.state
-    const answer: AwaitedAnswer = { pageId: this.context.documentId, position: endOfBlocks(selection), sign }
+    const answer: AwaitedAnswer = { pageId: this.context.documentId, position: endOfText(selection), sign }
     const stopWaiting = awaitAnswer(answer)
     // What is typed next must not replace the selected text.
     this.editor.commands.focus(selection.to)
@@ -79,18 +80,20 @@ export class EditorAssistantActions {
       page.change(transaction => {
         const { doc } = transaction
         const blocks = createBlocks(doc.type.schema)
-        if (blocks) closeHistory(transaction).insert(placeBehindBlock(doc, answer.position), blocks)
+        if (!blocks) return
+        const $place = resolveAnswer(doc, answer.position)
+        if (isInList($place)) insertBesideList(closeHistory(transaction), blocks, $place.pos)
+        else closeHistory(transaction).insert(placeBehindBlock($place), blocks)
       })
     }
   }
 }
 
-/** Behind the last block of which something is selected. */
-function endOfBlocks({ $from, $to }: Selection): number {
-  if ($to.depth === 0) return $to.pos
+/** In the last line of which something is selected. */
+function endOfText({ empty, $to }: Selection): number {
   // With Shift and the arrow down, a selection ends where the next line begins.
-  const isBeforeBlock = $from.pos < $to.before(1) && $to.pos === $to.before(1) + $to.depth
-  return isBeforeBlock ? $to.before(1) : $to.after(1)
+  const isBeforeLine = !empty && $to.parentOffset === 0
+  return isBeforeLine ? Selection.near($to.doc.resolve($to.before()), -1).to : $to.pos
 }
 
 function paragraph(schema: Schema, text = ''): Node {
