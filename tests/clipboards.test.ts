@@ -218,6 +218,13 @@ test.each([
       '<ul><li><p>g</p><ul><li><p>h</p></li></ul></li></ul>',
   },
   {
+    name: 'an online encyclopedia, whose formulas are pictures, and a point that tells its sender who reads',
+    html:
+      '<p>An <span><span><math><mi>r</mi></math></span><img src="https://a.example/1" alt="{\\displaystyle r^{2}}"></span> is' +
+      '<img src="https://a.example/2" width="1" style="height: 1px"> large</p>',
+    gives: '<p>An <inline-katex-component expression="r^{2}"></inline-katex-component> is large</p>',
+  },
+  {
     name: 'a chat: its lines are only drawn, and can be markdown',
     html: '<div style="white-space: pre-wrap">a\n\n- b\n- c\nd\n> e\nf</div><span style="display: block"><i>g</i></span>h <code>_i_</code>',
     gives:

@@ -1,14 +1,15 @@
 import { Extension } from '@tiptap/core'
-import type { Node, Slice } from '@tiptap/pm/model'
+import { Slice, type Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { insertBlocks } from '../embeds/insertBlocks'
+import { ownCopy } from '../paste/pasting'
 import { fitsIntoList } from './fitsIntoList'
 import { isInList } from './insertBesideList'
 
 /**
  * Pastes blocks that cannot be in a list, such as a table, between two items. The engine would split the list and add
- * empty items.
+ * empty items. Elsewhere it would join code with the words beside it.
  */
 export const PastedBlocks = Extension.create({
   name: 'pastedBlocks',
@@ -17,10 +18,24 @@ export const PastedBlocks = Extension.create({
   addProseMirrorPlugins: () => [new Plugin({ key: new PluginKey('pastedBlocks'), props: { handlePaste } })],
 })
 
-function handlePaste({ state: { selection, tr }, dispatch }: EditorView, _event: Event, slice: Slice): boolean {
+function handlePaste(view: EditorView, { clipboardData }: ClipboardEvent, slice: Slice): boolean {
+  const { state, dispatch } = view
+  const { selection, tr } = state
   const blocks = slice.content.content
-  if (!isInList(selection.$from) || fitsIntoList(blocks) || isWords(blocks) || !blocks.every(isWhole)) return false
+  if (!isInList(selection.$from)) return pasteCode(view, clipboardData?.getData('text/html') ?? '', slice)
+  if (fitsIntoList(blocks) || isWords(blocks) || !blocks.every(isWhole)) return false
   insertBlocks(tr, blocks)
+  dispatch(tr.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
+  return true
+}
+
+/** Several lines of code from elsewhere stay a block. What was copied here can be a part of one. */
+function pasteCode({ state, dispatch }: EditorView, html: string, { content, openStart, openEnd }: Slice): boolean {
+  const [isFirst, isLast] = [content.firstChild, content.lastChild].map(block => {
+    return block?.type.spec.code && block.textContent.includes('\n')
+  })
+  if (!(isFirst || isLast) || html.includes(ownCopy) || state.selection.$from.parent.type.spec.code) return false
+  const tr = state.tr.replaceSelection(new Slice(content, isFirst ? 0 : openStart, isLast ? 0 : openEnd))
   dispatch(tr.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
   return true
 }

@@ -26,14 +26,13 @@ function textOf(content: Fragment, separator: string): string {
   return content.textBetween(0, content.size, separator, textOfElement)
 }
 
-/** The rows of a table as lines, with tabs between the cells. Spreadsheets make cells of that again. */
+/** Rows as lines, with tabs between the cells. Spreadsheets make cells of that again. Some rows come without a table. */
 function withRowsAsLines(block: Node): Node | readonly Node[] {
-  if (block.type.name !== 'table') return block
-  const { schema } = block.type
-  return block.content.content.map(row => {
-    const text = row.content.content.map(cell => textOf(cell.content, ' ')).join('\t')
-    return schema.nodes.paragraph!.create(null, text ? schema.text(text) : null)
-  })
+  const { schema, name } = block.type
+  if (name === 'table') return block.children.flatMap(withRowsAsLines)
+  if (name !== 'tableRow') return block
+  const text = block.children.map(cell => textOf(cell.content, ' ')).join('\t')
+  return schema.nodes.paragraph!.create(null, text ? schema.text(text) : null)
 }
 
 /** The text that stands for a link, formula or the like: its title or source. */

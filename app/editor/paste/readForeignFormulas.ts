@@ -30,12 +30,21 @@ const forms: Record<string, (...parts: string[]) => string> = {
 /** Web pages draw a formula beside its MathML. Browsers copy both, and mostly leave out the source in TeX. */
 export function readForeignFormulas(body: HTMLElement): void {
   for (const drawn of body.querySelectorAll('.katex-mathml + .katex-html')) drawn.remove()
+  for (const picture of body.querySelectorAll('img[alt^="{\\\\displaystyle"]')) {
+    const beside = picture.previousElementSibling
+    if (beside?.nextSibling === picture && beside.querySelector('math')) beside.remove()
+    picture.replaceWith(formulaOf(picture.getAttribute('alt')!.replace(/^\{\\displaystyle([^]*)\}\s*$/, '$1')))
+  }
   for (const math of body.querySelectorAll('math')) {
     const source = math.querySelector('annotation[encoding="application/x-tex"]')?.textContent
-    const formula = document.createElement('inline-katex-component')
-    formula.setAttribute('expression', (source ?? writeTex(math)).trim())
-    math.replaceWith(formula)
+    math.replaceWith(formulaOf(source ?? writeTex(math)))
   }
+}
+
+function formulaOf(source: string): Element {
+  const formula = document.createElement('inline-katex-component')
+  formula.setAttribute('expression', source.trim())
+  return formula
 }
 
 function writeTex(element: Element): string {

@@ -108,7 +108,7 @@ function readPicture(element: HTMLElement, lines: ShownLines, around: Around): v
     lines.addText(alt!, around)
     return
   }
-  if (!src || !isSafeImageAddress(src)) return
+  if (!src || !isSafeImageAddress(src) || isSpy(element)) return
   const link = around.marks.findLast(mark => mark.matches('a[href]'))?.getAttribute('href')
   if (!link || !isSafeAddress(link) || !/^https?:/i.test(src)) {
     lines.addPicture(element.cloneNode() as Element)
@@ -116,6 +116,13 @@ function readPicture(element: HTMLElement, lines: ShownLines, around: Around): v
   }
   const words = alt!.replace(/\s+/g, ' ').replace(/[[\]\\]/g, '\\$&') + (/^\d{1,5}$/.test(width!) ? `|${width}` : '')
   lines.addText(`[![${words}](${asTarget(src)})](${asTarget(link)})`, { ...around, marks: [] })
+}
+
+/** Nobody sees a single point. It is there to tell its sender who reads. */
+function isSpy({ style, attributes }: HTMLElement): boolean {
+  return (['width', 'height'] as const).every(side => {
+    return /^[01](?:px)?$/.test(style[side] || (attributes.getNamedItem(side)?.value ?? ''))
+  })
 }
 
 /** Blanks and brackets would end the address. */
