@@ -13,6 +13,7 @@ import { changeFileReferences } from './links/changeFileReferences'
 import { findMovedFiles, mayHoldOutdatedLinks } from './links/mayHoldOutdatedLinks'
 import { followFiles } from './links/followFiles'
 import { withoutTitles } from './links/withoutTitles'
+import { withPresentTitles } from './links/withPresentTitles'
 import { readMarkup } from './readMarkup'
 import { keepStoredDetails } from './reader/keepStoredDetails'
 import { readMarkdown } from './reader/readMarkdown'
@@ -111,7 +112,7 @@ export class MarkdownConverter {
       const given = this.parse(content, context)
       const isAsFile = isShownAsLines(given, source, context)
       const mdContent = isAsFile ? source : writeOverSource(given, source, this.lineEnd, context)
-      return { ...page, content, mdContent }
+      return { ...page, content: withPresentTitles(content, context), mdContent }
     } catch (error) {
       this.report(describeFailure(error, 'page', page.content))
       return page

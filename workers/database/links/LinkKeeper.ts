@@ -1,4 +1,4 @@
-import { groupBy, partition } from 'lodash-es'
+import { groupBy } from 'lodash-es'
 import type { FormerPaths } from '@/shared/bus/requests/utils'
 import { findNamedFile, listReferences, plainPath } from '@/shared/pageHtml/patterns'
 import { ChangeType, TOLD_TO_ALL, type ChangeRecord, type Image, type StoredDocument } from '@/shared/records'
@@ -202,11 +202,8 @@ export class LinkKeeper {
       ...moved.filter(id => links.hasLinks(id)),
       ...(movedFolders.length > 0 ? links.listWithAddresses() : []),
     ])
-    const [withAddresses, others] = partition([...pageIds], id => links.hasAddresses(id))
-    const moves = { formerPaths, movedFolders, onlyDead }
-    await renewLinks(this.repository, vaultId, others, moves)
-    // The window shows the address of a link, such as "Work/Plan.md".
-    await renewLinks(this.repository, vaultId, withAddresses, moves, TOLD_TO_ALL)
+    // The window shows the address of a link, such as "Work/Plan.md", and the title of a page that is deleted later.
+    await renewLinks(this.repository, vaultId, [...pageIds], { formerPaths, movedFolders, onlyDead }, TOLD_TO_ALL)
   }
 
   /** Git has renamed files without correcting the links to them. These count as long as no other file lies there. */

@@ -45,6 +45,8 @@ test.each([
     formerPaths: { p: ['/v/Work/Plan.md'] },
   })
   expect(renewed?.mdContent).toBe(after)
+  // Once the page is deleted, a link shows the title that it remembers.
+  expect(renewed?.content).not.toContain('id="p" title="Plan"')
 })
 
 test('the links of a page that moves itself lead where they led', () => {
