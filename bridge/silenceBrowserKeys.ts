@@ -3,10 +3,10 @@ import type { HostConfig } from './PageFacts'
 
 /** Help, find, reload, caret browsing, tools. */
 const functionKeys = ['F1', 'F3', 'F5', 'F7', 'F12']
-/** They copy, paste, select, undo and zoom. */
-const helpful = /^(?:[cxy]|(?:shift\+)?[vz0+=_-])$/
+/** They copy, paste, select, undo, zoom and print. */
+const helpful = /^(?:[cpxy]|(?:shift\+)?[vz0+=_-])$/
 /** There, Y opens a history. H, M, Q and ` hide, minimise and quit an application. */
-const helpfulOnMac = /^(?:[cxhmq`]|(?:shift\+)?[vz0+=_-])$/
+const helpfulOnMac = /^(?:[cpxhmq`]|(?:shift\+)?[vz0+=_-])$/
 
 /**
  * The window is drawn by a browser, whose own keys would reload it, search it, or open windows of which nobody knows here.
