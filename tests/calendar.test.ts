@@ -121,6 +121,9 @@ test('a feed is added by its address, and its events stand at their hours', asyn
     await expectRows(nextMonday(after), /Stand-up/, [`Stand-up ${time} (30m)`])
   }
   await press('Show Hours')
+  // They are there again when one comes back from elsewhere.
+  await click('All Pages', 'nav')
+  await showDay(nextMonday(new Date(year, 2, 14, 12)))
   await page.waitForSelector('.block[style*="top: 840px"] ::-p-text(Stand-up, 2 PM)')
   await press('Show List')
   await showDay(today)
