@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { useDocumentStore, useFolderStore, useVaultStore } from '@/store'
 import { openTestWindow } from '@/store/testing/openTestWindow'
 
-test('three acts give an address, and "Unpublish" takes away all that are in the folder', async () => {
+test('three acts give an address, which is told, and "Unpublish" takes away all that are in the folder', async () => {
   const { database, services } = openTestWindow()
   const page = (id: string, fields: object) => ({ id, vaultId: 'home', title: id, content: '<p></p>', ...fields })
   database.put('', 'vaults', { id: 'home', name: 'Home', type: 'remote' })
@@ -13,6 +13,7 @@ test('three acts give an address, and "Unpublish" takes away all that are in the
   await useVaultStore().initialize()
   const { folder, page: pages } = services.entities
   const documents = useDocumentStore()
+  const told = vi.spyOn(services.utils, 'showMiscNotification').mockReturnValue()
   const listPublic = () =>
     [...pages.list(), ...folder.getFolders()].flatMap(({ id, sharingUuid }) => (sharingUuid ? id : []))
 
@@ -29,6 +30,12 @@ test('three acts give an address, and "Unpublish" takes away all that are in the
   await folder.toggleSharing('trips', true)
   expect(new Set(listPublic())).toEqual(new Set(['rome', 'trips', 'new', inner, 'diary', 'imported', copy!.id]))
   expect(useFolderStore().byId('trips')?.sharingUuid).toBe(address)
+  await documents.update({ id: 'rome', projectId: null })
+  await documents.update({ id: 'rome', projectId: 'trips' })
+  const forMakers = "Anybody with the folder's address can read this"
+  const forMovers = 'Anybody with its address can still read this page'
+  expect(told.mock.calls.map(([text]) => text)).toEqual([forMakers, forMakers, forMovers])
+
   await folder.toggleSharing('trips', false)
   expect(listPublic()).toEqual([])
 })

@@ -3,7 +3,7 @@ import type { Document, Folder } from '@/shared/records'
 import type { SyncNode } from '../layer/changeLog/SyncNode'
 import type { Database } from '../layer/Database'
 import { recordKey } from './changeSets/readChangesSince'
-import { isInCloud, readCloudStates } from './protocol/cloudStates'
+import { readCloudStates } from './protocol/cloudStates'
 import { UnsentChanges } from './pull/UnsentChanges'
 
 /**
@@ -17,9 +17,11 @@ export async function readPublicAddress(
 ): Promise<string | null> {
   const { table, key } = record
   const state = (await readCloudStates(database, table, [key])).get(key)
-  if (!node || !isInCloud(state)) return null
+  const revision = state?.revision
+  // Earlier versions noted none. What has none is in the cloud as soon as the first upload is over.
+  if (!node || revision === null || (revision === undefined && node.myRevision < 0)) return null
   if (state?.owed && state.row) return publicationOf(state.row as Partial<Document>)
   const unsent = (await new UnsentChanges(database, node.id, [table]).read()).get(recordKey(record))
-  const stored = await database.table<Document | Folder>(table).get(key)
-  return publicationOf(unsent?.oldObj ?? stored ?? {})
+  const known = unsent ? unsent.oldObj : await database.table<Document | Folder>(table).get(key)
+  return publicationOf(known ?? {})
 }
