@@ -150,7 +150,7 @@ test.each(['plain', 'encrypted'])(
     if (kind === 'encrypted') await laptop.enableEncryption()
     const write = (id: string, title: string, ...lines: string[]) =>
       laptop.save('documents', page(id, { title, content: lines.map(line => `<p>${line}</p>`).join('') }))
-    await write('plan', 'Plan', 'Sow the beans', 'Paint the gate')
+    await write('plan', 'Plan', 'Sow the beans by the wall', 'Paint the gate')
     await write('rome', 'Trip', 'By train to Rome')
     await write('oslo', 'Trip', 'By boat to Oslo')
     await write('diary', 'Diary', 'Rain all morning')
@@ -164,7 +164,7 @@ test.each(['plain', 'encrypted'])(
     appendFileSync(join(desktop.folder, 'Trip 1.md'), '\nCabin 12')
     writeFileSync(join(desktop.folder, 'Trip.md'), 'By night train to Rome\n')
 
-    await write('plan', 'Plan 2025', 'Sow the beans', 'Mend the roof')
+    await write('plan', 'Plan 2025', 'Sow the beans by the wall', 'Mend the roof')
     await expect.poll(() => laptop.files()['Plan 2025.md'], patiently).toBeDefined()
     await write('new', 'Plan', 'Learn to swim')
     await write('rome', 'Trip', 'By train to Rome', 'Back by plane')
@@ -180,13 +180,19 @@ test.each(['plain', 'encrypted'])(
     const files = {
       'Diary.md': 'Rain till noon\nThen the clouds broke\nDinner with Ann\n',
       'Links.md': 'See the plan\n',
-      'Plan 2025.md': 'Sow the beans\nMend the roof\n',
+      'Plan 2025.md': 'Sow the beans by the wall\nMend the roof\n',
       'Plan.md': 'Learn to swim\n',
       'Shopping.md': 'Bread, milk',
-      'Trip 1.md': 'By boat to Oslo\nCabin 12',
-      'Trip.md': 'By night train to Rome\nBack by plane\n',
+      'Trip 1.md': 'By boat to Oslo\n',
+      'Trip.md': 'By train to Rome\nBack by plane\n',
     }
-    for (const device of [laptop, desktop]) await expect.poll(() => device.files(), patiently).toEqual(files)
+    for (const device of [laptop, desktop]) {
+      await expect.poll(() => device.files(), patiently).toEqual(files)
+      const versionsOf = async (pageId: string) =>
+        JSON.stringify((await device.list('versions')).filter(({ entityId }) => entityId === pageId))
+      await expect.poll(() => versionsOf('oslo'), patiently).toContain('Cabin 12')
+      await expect.poll(() => versionsOf('rome'), patiently).toContain('By night train')
+    }
   },
 )
 

@@ -485,11 +485,8 @@ test.each(['its database was lost', 'it had left its folder'])(
     await laptop.synced()
     expect(Object.keys(laptop.files())).toEqual(paths)
     await agreeOn('documents', [{ id: 'Lisbon' }, { id: 'Porto' }, { id: 'day' }, { id: 'plan' }])
-    await expect
-      .poll(() => phone.get('documents', 'Porto'), patiently)
-      .toMatchObject({
-        content: expect.stringContaining('another program') as string,
-      })
+    const said = async () => JSON.stringify([await phone.get('documents', 'Porto'), await phone.list('versions')])
+    await expect.poll(said, patiently).toContain('another program')
     await agreeOn('projects', [{ id: 'trips' }])
     await agreeOn('images', [{ id: 'photo' }])
   },

@@ -43,7 +43,7 @@ export async function adoptFiles(
   }
   const free = { owned, named }
   await adoptFolders(tools, free)
-  const read = await pairPages(tools, free, owners)
+  const read = await pairPages(tools, free)
   // The texts name pictures, which have to be known by then.
   await adoptImages(tools, free, read)
   await takeTexts(tools, read, owners)

@@ -1,9 +1,11 @@
 import { chunk, isEqual, pickBy } from 'lodash-es'
 import { EntityType } from '@/shared/constants'
-import { joinReturned } from '@/shared/pageHtml/merge/joinReturned'
+import { joinContent } from '@/shared/pageHtml/merge/joinContent'
+import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
 import type { PageHtml, StoredDocument } from '@/shared/records'
 import { addMissingKeys, digestOf, linesByKey, readPageFields, type FileOwner } from '@/shared/vaultFolder'
 import type { Fields } from '../base/Fields'
+import { linesOf } from '../base/isAlike'
 import { OWED_WRITES } from '../base/files/owedWrites'
 import { fromDevice } from '../base/saveOptions'
 import type { KnownOwners } from './fileOwners'
@@ -15,8 +17,9 @@ import { convertTexts, type ReadPage, type StoredPages } from './readPages'
 const AT_ONCE = 100
 
 /**
- * Gives pages the files that were found for them. Such a file can be a copy of any age, whatever its time. So only what is
- * new in it comes into its page. Afterwards all pages have to be written over their files.
+ * Gives pages the files that were found for them. Page and file are joined from the text that velnor had written last, if
+ * that is still known. A file of which it is not can be a copy of any age: then the page stays, and the file's text becomes a
+ * version. Afterwards all pages have to be written over their files.
  */
 export async function takeTexts(tools: ImportTools, read: ReadPage[], owners: KnownOwners): Promise<void> {
   const { context, vault } = tools
@@ -34,7 +37,7 @@ async function takeGroup(tools: ImportTools, group: ReadPage[], owners: KnownOwn
   const read = group.filter(({ page }) => stored.has(page.id))
   const texts = await joinTexts(tools, read, stored, owners)
   const changes = read.map(({ page: { id, entry }, file }): Fields<StoredDocument> => {
-    const news = { ...findHeaderNews(stored.get(id)!, file.metadata, digestIn(owners, id)), ...texts.get(id) }
+    const news = { ...findMissingKeys(stored.get(id)!, file.metadata), ...texts.get(id) }
     const isChanged = Object.keys(news).length > 0
     // The markdown tells what the file says until that is written.
     const change = { id, filepath: entry.filepath, mdContent: file.content, ...news }
@@ -44,19 +47,22 @@ async function takeGroup(tools: ImportTools, group: ReadPage[], owners: KnownOwn
   await oweHeaders(tools, read)
 }
 
-/** By the ids of pages, the texts in which something is new. */
+/** By the ids of pages, the texts in which something is new. What they say no more, and the files no more, is in versions. */
 async function joinTexts(
   tools: ImportTools,
   read: ReadPage[],
   stored: StoredPages,
-  owners: KnownOwners,
+  { files, isOwn }: KnownOwners,
 ): Promise<Map<string, { content: PageHtml }>> {
   const { context, vault } = tools
-  const { Images } = context.$deviceService
-  const unknown = read.filter(({ page: { id }, file }) => {
-    const isWritten = digestIn(owners, id)?.text === digestOf(file.content, '').text
-    return stored.get(id)!.mdContent !== file.content && !isWritten
-  })
+  const { Images, Versions } = context.$deviceService
+  const isWritten = ({ page: { id }, file }: ReadPage) =>
+    files.get(id)?.digest?.text === digestOf(file.content, '').text
+  // Where the cloud had not got all that was written, it may be in the file alone.
+  const isToJoin = (one: ReadPage) =>
+    stored.get(one.page.id)!.mdContent !== one.file.content &&
+    !(isWritten(one) && (isOwn || !files.get(one.page.id)?.isUnsent))
+  const unknown = read.filter(isToJoin)
   if (unknown.length === 0) return new Map()
   const { html, images } = await convertTexts(tools, unknown, stored)
   const contents = await Images.storeShown(vault.id, images, html)
@@ -65,16 +71,28 @@ async function joinTexts(
     vault.id,
     unknown.map(({ page }) => page.id),
   )
-  const joined = await Promise.all(
-    unknown.map(async ({ page: { id }, file }, index) => {
-      const page = stored.get(id)!
-      const former = formerTexts.get(id) ?? []
-      const written = await findWritten(tools, page, [page.content, ...former], file.content, owners.files.get(id))
-      const content = joinReturned(contents[index] ?? '', { present: page.content, former, written })
-      return { id, page, content }
-    }),
-  )
-  return new Map(joined.flatMap(({ id, page, content }) => (content === page.content ? [] : [[id, { content }]])))
+  const joined = new Map<string, { content: PageHtml }>()
+  for (const [index, one] of unknown.entries()) {
+    const { id } = one.page
+    const page = stored.get(id)!
+    const [text = '', former = []] = [contents[index], formerTexts.get(id)]
+    const join = async () => {
+      if (isWritten(one)) return joinContent(page.content, text)
+      const written = await findWritten(tools, page, [page.content, ...former], one.file.content, files.get(id))
+      return written === undefined ? page.content : mergeContent(written, page.content, text)
+    }
+    const content = await join()
+    const lost = [page.content, text].filter(said => ![content, ...former].some(kept => holdsLines(kept, said)))
+    for (const said of lost)
+      await Versions.addVersion(vault.id, Versions.createVersion(vault.id, { ...page, content: said }), true)
+    if (content !== page.content) joined.set(id, { content })
+  }
+  return joined
+}
+
+function holdsLines(text: PageHtml, other: PageHtml): boolean {
+  const lines = new Set(linesOf(text))
+  return linesOf(other).every(line => lines.has(line))
 }
 
 /** The text that the file had last, if it is among these. */
@@ -86,34 +104,19 @@ async function findWritten(
   owner: FileOwner | undefined,
 ): Promise<PageHtml | undefined> {
   const { text } = owner?.digest ?? {}
-  if (text === undefined || text === digestOf(present, '').text) return undefined
+  if (text === undefined) return undefined
   // What is in the file still is spelled as it is there.
   const records = texts.map(content => ({ ...page, content, mdContent: present }))
   const markdown = await context.$deviceService.Documents.parser.parseBatch(vault.id, records)
   return texts.find((_text, index) => digestOf(markdown[index] ?? '', '').text === text)
 }
 
-/** What the file had last, if the page is sure to have had that. What the cloud had not got may be in the file alone. */
-function digestIn({ files, isOwn }: KnownOwners, id: string): FileOwner['digest'] {
-  const owner = files.get(id)
-  return isOwn || !owner?.isUnsent ? owner?.digest : undefined
-}
-
-/** A front matter that was changed since it was written last counts, and of any other one what the page lacks. */
-function findHeaderNews(
-  page: StoredDocument,
-  metadata: ReadPage['file']['metadata'],
-  digest: FileOwner['digest'],
-): Partial<StoredDocument> {
-  const header = textOf(metadata.yamlHeader)
-  const own = textOf(page.yamlHeader)
-  if (!header || header === own || digest?.header === digestOf('', header).header) return {}
+function findMissingKeys(page: StoredDocument, metadata: ReadPage['file']['metadata']): Partial<StoredDocument> {
+  const [header, own] = [metadata.yamlHeader, page.yamlHeader].map(textOf) as [string, string]
   const [keys, ownKeys] = [header, own].map(linesByKey) as [Map<string, string>, Map<string, string>]
-  const fields = pickBy(readPageFields(metadata), (value, key) => {
-    const isMissing = !page[key as keyof StoredDocument] && !ownKeys.has(key)
-    return keys.has(key) && (digest || isMissing) && !isEqual(value, page[key as keyof StoredDocument])
-  })
-  const yamlHeader = digest ? addMissingKeys(header, own) : addMissingKeys(own, header)
+  const isMissing = (key: string) => keys.has(key) && !ownKeys.has(key) && !page[key as keyof StoredDocument]
+  const fields = pickBy(readPageFields(metadata), (_value, key) => isMissing(key))
+  const yamlHeader = addMissingKeys(own, header)
   return { ...fields, ...(yamlHeader !== own && { yamlHeader }) }
 }
 
