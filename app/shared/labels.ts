@@ -6,7 +6,7 @@ const labelCharacters = [
   '\\u31A0-\\u31BF\\u31C0-\\u31EF\\u3200-\\u33FF\\uFF65-\\uFFDC',
   '\\-_:/.',
 ].join('')
-/** Behind the last of them a label ends: "see #plan." names "#plan". */
+/** It belongs to a label only where that goes on: "see #plan." names "#plan". */
 const punctuation = '[^\\P{P}\\-_]'
 /** A mark alone is no label: "#️⃣" is one sign. */
 const label = `#(?!\\p{M})[${labelCharacters}]+(?<!${punctuation})`
