@@ -24,6 +24,8 @@ const event = (id: string, fields: Partial<CalendarEvent>): CalendarEvent => ({
   ...fields,
 })
 
+const declined = { attendees: [{ email: 'me@example.org', self: true, responseStatus: 'declined' as const }] }
+
 function change<Row extends { id: string }>(type: ChangeType, row: Row): ChangeRecord<Row> {
   const isDeleted = type === ChangeType.DELETE
   return { type, key: row.id, obj: isDeleted ? null : row, oldObj: isDeleted ? row : null, table: '', source: null }
@@ -78,6 +80,7 @@ test('forty days ring every reminder once, and none that was moved, done or canc
   update(event('ended', { start: at(1), recurrence: weekly, status: 'cancelled' }))
   remove(event('deleted', {}))
   update(event('later', { velnorRecurringId: 'team', originalStartTime: at(15), start: at(16, 14) }))
+  update(event('declined', { ...declined, velnorRecurringId: 'team', originalStartTime: at(36), start: at(36) }))
   update(event('much later', { velnorRecurringId: 'team', originalStartTime: at(29), start: at(200) }))
 
   vi.advanceTimersByTime(40 * DAY)
@@ -86,10 +89,8 @@ test('forty days ring every reminder once, and none that was moved, done or canc
     'Jan 3 07:50 rent: Due in 10 minutes',
     'Jan 4 08:50 cut out: Due in 10 minutes',
     'Jan 16 13:50 later: Starts in 10 minutes',
-    'Jan 19 23:50 birthday: Starts in 10 minutes',
     'Jan 22 08:50 team: Starts in 10 minutes',
     'Jan 31 07:50 rent: Due in 10 minutes',
-    'Feb 5 08:50 team: Starts in 10 minutes',
     'Feb 8 11:50 far: Due in 10 minutes',
   ])
 })
@@ -123,6 +124,9 @@ test('each calendar reminds as it is set, also when that changes', () => {
     event('feed', from(feed)),
     event('google', from(google)),
     event('early', { ...from(google), reminders: { overrides: popup(3 * 24 * 60) } }),
+    event('declined', { ...from(google), ...declined }),
+    event('silent', { ...from(google), reminders: { useDefault: false } }),
+    event('by mail', { ...from(google), reminders: { overrides: [{ method: 'email', minutes: 1440 }] } }),
     event('unknown', { ...from(google), calendarId: 'other', reminders: { overrides: popup(1) } }),
   ])
   manager.updateLocalConfig(vaultId, [

@@ -39,8 +39,8 @@ export class ReminderDefaults {
   ofEvent(event: CalendarEvent): number[] {
     const defaults = this.ofCalendar(event)
     if (!defaults) return []
-    const { useDefault, overrides = [] } = event.reminders ?? {}
-    return overrides.length > 0 && useDefault !== true ? minutesOf(overrides) : popups(defaults)
+    const { overrides = [], useDefault = overrides.length === 0 } = event.reminders ?? {}
+    return popups(useDefault ? defaults : overrides)
   }
 
   private ofCalendar({ integrationType, integrationId, calendarId }: CalendarEvent): Reminder[] | undefined {
@@ -57,10 +57,8 @@ export class ReminderDefaults {
   }
 }
 
+/** Reminders by e-mail are sent by the calendar itself. */
 function popups(reminders: Reminder[]): number[] {
-  return minutesOf(reminders.filter(({ method }) => method === 'popup'))
-}
-
-function minutesOf(reminders: Reminder[]): number[] {
-  return [...new Set(reminders.flatMap(({ minutes }) => (typeof minutes === 'number' && minutes >= 0 ? minutes : [])))]
+  const minutes = reminders.flatMap(({ method, minutes: before = -1 }) => (method === 'popup' ? before : []))
+  return [...new Set(minutes.filter(before => before >= 0))]
 }

@@ -71,9 +71,7 @@ export class VaultReminders {
   jobsOf(id: string, { after, until }: Span): Job[] {
     const record = this.records.get(id)
     if (!record?.start || this.isOff(record)) return []
-    // All-day tasks and single all-day events do not remind. A series of all-day events does, counted back from the
-    // start of each day.
-    if (record.start.date && (isTask(record) || !isRecurringEvent(record))) return []
+    if (record.start.date) return []
     const minutes = isTask(record) ? this.defaults.ofTasks() : this.defaults.ofEvent(record)
     if (minutes.length === 0) return []
 
@@ -102,7 +100,8 @@ export class VaultReminders {
   private isOff(record: Remindable): boolean {
     if (isTask(record)) return record.completed
     const series = this.records.get(seriesOf(record) ?? '')
-    return record.status === 'cancelled' || series?.status === 'cancelled'
+    const isDeclined = record.attendees?.some(({ self, responseStatus }) => self && responseStatus === 'declined')
+    return isDeclined || record.status === 'cancelled' || series?.status === 'cancelled'
   }
 
   private occurrencesOf(record: Remindable, { after, until }: Span): Remindable[] {

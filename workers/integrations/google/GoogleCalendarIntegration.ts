@@ -243,7 +243,7 @@ function joinCalendars(known: GoogleCalendarEntry[], listed: GoogleCalendarEntry
   const present = new Map(listed.map(calendar => [calendar.id, calendar]))
   const followed = known.flatMap(calendar => {
     const now = present.get(calendar.id)
-    if (present.delete(calendar.id)) return { ...calendar, ...pick(now, 'summary', 'accessRole') }
+    if (present.delete(calendar.id)) return { ...calendar, ...pick(now, 'summary', 'accessRole', 'defaultReminders') }
     // The person is told that it is gone for as long as they have chosen it.
     return calendar.selected ? calendar : []
   })

@@ -115,14 +115,14 @@ test('calendars are followed, and what the person has chosen of them stays', asy
     { id: 'left', summary: 'Left', selected: false },
   ])
   listed.data = [
-    { id: 'work', summary: 'Office', selected: false, backgroundColor: '#000' },
+    { id: 'work', summary: 'Office', selected: false, backgroundColor: '#000', defaultReminders: [] },
     { id: 'new', summary: 'New', selected: true },
   ]
   const answers = [event('a'), event('b')].map(item => ({ data: { items: [item], nextSyncToken: 'one' } }))
   expect((await run(...answers)).sort()).toEqual(['a', 'b'])
   expect((await stored())?.data).toEqual({
     calendars: [
-      { id: 'work', summary: 'Office', selected: true, velnorColorId: 'red' },
+      { id: 'work', summary: 'Office', selected: true, velnorColorId: 'red', defaultReminders: [] },
       { id: 'new', summary: 'New', selected: true },
     ],
   })
