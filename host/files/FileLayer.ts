@@ -39,7 +39,7 @@ export class FileLayer {
     this.directory = new VaultDirectory(this.folders)
     this.reader = new VaultReader(this.folders)
     this.watchList = new WatchList(this.folders, sendWatchBatch, logError, watchDelay)
-    this.pages = new PageWriter(this.folders, logError)
+    this.pages = new PageWriter(this.folders, event => sendWatchBatch([event]), logError)
     this.handlers = this.createHandlers(new FileRemover(this.folders, moveToTrash), new OwnerLists(this.folders, lists))
   }
 

@@ -1,8 +1,8 @@
 import {
-  areStrange,
   EntityKind,
   type FileOutcome,
   type ForeignText,
+  type LateEvent,
   type VaultFileChange,
   type VaultFileWrite,
 } from '@/shared/vaultFolder'
@@ -33,19 +33,23 @@ const BATCH_SIZE = 100
 
 /**
  * Writes the files of pages and events. Other programs work on the same files, so each file is read again right before
- * it is replaced. Lines that they added, and their keys in the header, go into the new text. Where that is not enough, the
- * database joins both first. A text that has nothing in common with ours is kept as "Trip 1.md" beside it.
+ * it is replaced. Their keys in the header stay. If they have changed the text, nothing is written: the answer is that text,
+ * which the database joins with the page. Where it won't, the text is kept as "Trip 1.md" beside the file.
  */
 export class PageWriter {
   private readonly looksBack = new Map<FormerFile, Promise<void>>()
+  /** The database has ended, and hears of nothing any more. */
+  private isEnding = false
 
   constructor(
     private readonly folders: VaultFolders,
+    private readonly tell: (event: LateEvent) => void,
     private readonly logError: (error: unknown) => void,
   ) {}
 
   /** Resolves when all replaced files have been checked for text that came late. */
   async finish(): Promise<void> {
+    this.isEnding = true
     for (const former of this.looksBack.keys()) former.hasten()
     await Promise.all(this.looksBack.values())
   }
@@ -126,13 +130,11 @@ export class PageWriter {
 
     const written = await this.write(vault, oldPath, record, before)
     if (written.unread !== undefined) return written
-    const replaced: ForeignText[] = []
     const keptCopy = await moveFile(vault, oldPath, path, async () => {
-      const target = record.keepsNoCopy ? await readIfThere(path) : null
-      if (target && holdsText(target)) replaced.push(foreignTextOf(target))
-      return target !== null
+      const target = await readIfThere(path)
+      return !target || !holdsText(target) || [record.content, before.content].includes(target.content)
     })
-    return { ...written, ...(keptCopy && { keptCopy }), ...(replaced.length > 0 && { replaced: replaced.at(-1) }) }
+    return { ...written, ...(keptCopy && { keptCopy }) }
   }
 
   private async write(
@@ -154,10 +156,10 @@ export class PageWriter {
         continue
       }
       const text = !current && this.folders.marked.has(record.id ?? '') ? `\uFEFF${merged.text}` : merged.text
-      const isLost = merged.isForeignLost && holdsText(current)
-      if (isLost && isToJoin(current!, record, before)) return { unread: foreignTextOf(current!) }
+      const isUnread = merged.isUnread && holdsText(current)
+      if (isUnread && isTakenIn(record, before)) return { unread: foreignTextOf(current!) }
       const former = current && (await FormerFile.open(path, current.stats))
-      const { isDone, keptCopy } = await replaceKeeping(path, isLost && !record.keepsNoCopy, () =>
+      const { isDone, keptCopy } = await replaceKeeping(path, isUnread, () =>
         replaceFile(vault, path, text, merged.holdsNews ? {} : times, current?.stats ?? null),
       ).catch(async (error: unknown) => {
         await former?.close()
@@ -167,23 +169,32 @@ export class PageWriter {
         await former?.close()
         continue
       }
-      if (former) this.lookBack(vault, record.filepath ?? path, former)
+      // Who has just emptied the file had read what it said before.
+      const read = holdsText(current) ? current : before
+      if (former) this.lookBack(vault, record, former, read?.content ?? '')
 
       // The file now has lines of another program that the database does not know: the watcher is to report it.
       if (merged.holdsNews) vault.register.expectNews(path)
-      return { keptCopy, ...(isLost && record.keepsNoCopy && { replaced: foreignTextOf(current!) }) }
+      return { keptCopy }
     }
   }
 
   /**
-   * What another program still wrote into the old file after it was replaced goes where it was meant to, and the database
-   * joins it with the page. What has nothing in common with that is kept as a copy beside it.
+   * What another program still writes into the old file after it was replaced is told, and the database joins it with the
+   * page, from what that program had read (`before`). Where nobody does, it is kept as a copy beside the new file.
    */
-  private lookBack(vault: VaultFolder, path: string, former: FormerFile): void {
+  private lookBack(vault: VaultFolder, record: VaultFileWrite, former: FormerFile, before: string): void {
+    const { id, kind, filepath } = record
+    const path = filepath ?? ''
     const keepLateText = async () => {
       const text = await former.readLateText()
       if (!text?.trim()) return
-      if (await vault.inTurn(() => this.putInPlace(vault, path, text))) return
+      const isPage = id !== undefined && kind === EntityKind.DOCUMENT
+      if (isPage && !this.isEnding && (await exists(path))) {
+        const { content } = parseFileContent(text.replace(/^\uFEFF/, ''))
+        const written = { text: content, updatedAt: Date.now(), changedAt: Date.now() }
+        return this.tell({ event: 'late', entity: 'document', path, data: { vaultId: vault.id, id, before, written } })
+      }
       await createFolders(vault, dirname(path))
       // Synchronous: an empty file that appears for a moment can be removed by another program.
       await keepBeside(path, free => Promise.resolve(writeFileSync(free, text, { flag: 'wx' })))
@@ -193,15 +204,6 @@ export class PageWriter {
       .finally(() => this.looksBack.delete(former))
     this.looksBack.set(former, look)
     for (const older of [...this.looksBack.keys()].slice(0, -BATCH_SIZE)) older.hasten()
-  }
-
-  private async putInPlace(vault: VaultFolder, path: string, text: string): Promise<boolean> {
-    const current = await readIfThere(path)
-    const isOurs = current && vault.register.isFileWrite(path, current.stats)
-    if (!isOurs || areStrange(parseFileContent(text).content, current.content)) return false
-    const isDone = await replaceFile(vault, path, text, {}, current.stats)
-    if (isDone) vault.register.expectNews(path)
-    return isDone
   }
 }
 
@@ -214,10 +216,9 @@ function holdsText(file: StoredFile | null): boolean {
   return file?.text.trim() !== ''
 }
 
-/** Whoever wrote that has changed a text of this page, perhaps not the last one. What has nothing in common stays beside it. */
-function isToJoin({ content }: StoredFile, record: VaultFileWrite, before: VaultFileWrite | undefined): boolean {
-  const former = before?.content
-  return record.kind === EntityKind.DOCUMENT && typeof former === 'string' && !areStrange(content, former)
+/** Whether the database will join a text of others with the record. Files of events are never read. */
+function isTakenIn({ kind, keepsNoCopy }: VaultFileWrite, before: VaultFileWrite | undefined): boolean {
+  return kind === EntityKind.DOCUMENT && (before ? typeof before.content === 'string' : keepsNoCopy === true)
 }
 
 function foreignTextOf({ content, stats }: StoredFile): ForeignText {
@@ -236,7 +237,6 @@ async function insist<Result>(work: () => Promise<Result>, attempts = 3): Promis
 
 function stateIn({ register }: VaultFolder, path: string, { stats }: StoredFile) {
   return {
-    isOurs: register.isFileWrite(path, stats),
     isReported: !register.has(path) || register.isKnown(path, stats),
   }
 }

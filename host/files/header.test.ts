@@ -34,7 +34,7 @@ function pageOf(header: string): FileMetadata {
 function headerAfter(metadata: FileMetadata, before?: FileMetadata, file?: string): string {
   const write = (metadata: FileMetadata) => ({ vaultId: 'v', content: 'Text', metadata })
   const text = file === undefined ? '' : `---\n${file}---\nText`
-  const current = { ...parseFileContent(text), text, isOurs: true, isReported: true } as CurrentFile
+  const current = { ...parseFileContent(text), text, isReported: true } as CurrentFile
   const merged = mergeVaultFile(write(metadata), before && write(before), file === undefined ? null : current)
   return parseFileContent(merged.text).header
 }
@@ -83,11 +83,11 @@ test.each([
 
 test('a page that was read when such a header counted as text does not write it twice', () => {
   const text = '---\nkey: [unclosed\n---\nText'
-  const current = { ...parseFileContent(text), text, isOurs: false, isReported: true } as CurrentFile
+  const current = { ...parseFileContent(text), text, isReported: true } as CurrentFile
   const write = (content: string) => ({ vaultId: 'v', content, metadata: { updatedAt, pageStatus: null } })
   expect(mergeVaultFile(write(`${text} and more`), write(text), current)).toEqual({
     text: `${text} and more`,
-    isForeignLost: false,
+    isUnread: false,
     holdsNews: true,
   })
 })

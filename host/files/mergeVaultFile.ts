@@ -4,27 +4,24 @@ import { followHeader } from './editHeader'
 import { parseYaml, serializeEntity } from './frontMatter'
 import type { StoredFile } from './readVaultFile'
 import { getTimestamps } from './replaceFile'
-import { takeOverLines } from './takeOverLines'
 
 /** The file as it lies on disk before a write. */
 export interface CurrentFile extends StoredFile {
-  /** Unchanged since this application wrote it. */
-  isOurs: boolean
   /** The watcher has told the database of this state of the file, or is about to. */
   isReported: boolean
 }
 
 export interface MergedFile {
   text: string
-  /** The file held a text of another program that could not be joined with ours. The caller keeps it as a copy. */
-  isForeignLost: boolean
+  /** The file holds a text of another program that the record does not know, and that would be lost. */
+  isUnread: boolean
   /** The new text has changes of another program that the database does not know yet. */
   holdsNews: boolean
 }
 
 /**
- * Joins what a record says with what other programs have made of its file since it was last read or written. Example:
- * the page got a new last line here, and another program added a tag to the file's header: the result has both.
+ * Brings what a record says into its file. Of the header both changes stay, if another program has changed it since it was
+ * last read or written. Texts are never joined here: the new one takes the place of one that the record knows, or of none.
  */
 export function mergeVaultFile(
   given: VaultFileWrite,
@@ -34,15 +31,15 @@ export function mergeVaultFile(
   const record = withoutHeaderLines(given, current)
   const before = givenBefore && withoutHeaderLines(givenBefore, current)
   const changesText = typeof record.content === 'string' && record.content !== before?.content
-  const isForeign = current !== null && !current.isOurs && holdsForeignText(current, record, before)
-  const joined = isForeign ? joinTexts(current, record, before, changesText) : undefined
-  const isForeignLost = joined === null
+  const isForeign = current !== null && holdsForeignText(current, record, before)
+  const isUnread = isForeign && changesText
 
-  const kept = isForeignLost ? null : current
-  const content = joined ?? record.content ?? before?.content ?? current?.content
+  const kept = isUnread ? null : current
+  const own = isForeign && !changesText ? current.content : record.content
+  const content = own ?? before?.content ?? current?.content
   return {
     text: writeOver(kept, content ?? '', record, before),
-    isForeignLost,
+    isUnread,
     holdsNews: kept !== null && (isForeign || !kept.isReported || record !== given),
   }
 }
@@ -52,22 +49,6 @@ function withoutHeaderLines(write: VaultFileWrite, current: CurrentFile | null):
   if (!current?.header || !write.content || parseYaml(current.header)) return write
   const lines = current.text.slice(0, current.text.length - current.content.length).replace(/^\uFEFF/, '')
   return write.content.startsWith(lines) ? { ...write, content: write.content.slice(lines.length) } : write
-}
-
-/** Null when the texts cannot be joined, and the record's replaces theirs. */
-function joinTexts(
-  { content: theirs, stats }: StoredFile,
-  { content, keepsNoCopy, metadata }: VaultFileWrite,
-  before: VaultFileWrite | undefined,
-  changesText: boolean,
-): string | null {
-  if (!changesText) return theirs
-  const ours = content ?? ''
-  if (typeof before?.content === 'string') return takeOverLines(before.content, ours, theirs)
-  // Another sync program can bring the file before its page comes from the cloud, with what was added to it since. If our
-  // text stood there for a moment, that program would take the lines away where they were written.
-  const { modified = Infinity } = getTimestamps(metadata)
-  return keepsNoCopy && stats.mtimeMs > modified + 1 ? takeOverLines(ours, ours, theirs) : null
 }
 
 function writeOver(

@@ -96,88 +96,39 @@ describe('a text that another program wrote unnoticed', () => {
     expect([vault.read('Plan.md'), vault.read('Plan 1.md')]).toEqual(['ours', 'theirs'])
   })
 
-  test('is whole in the page when a command prints it bit by bit while we save that', async () => {
+  const ofPage = (text: string, more = {}) => ({
+    ...vault.page('Plan.md', text),
+    id: 'plan',
+    kind: EntityKind.DOCUMENT,
+    ...more,
+  })
+
+  test.each([
+    { name: 'has more lines', theirs: 'before\nnew', known: 'before' },
+    { name: 'has nothing in common with the page', theirs: 'theirs', known: 'before' },
+    { name: 'lay there before the page in a cloud vault', theirs: 'theirs', more: { keepsNoCopy: true } },
+  ])('stays as it is and is answered when it $name', async ({ theirs, known, more }) => {
+    vault.put('Plan.md', theirs)
+    const page = ofPage('ours', more)
+    const answer = known
+      ? vault.ask['entity:update']({ oldObj: ofPage(known), mods: page })
+      : vault.ask['entity:create'](page)
+    expect(await answer).toMatchObject({ unread: { text: theirs } })
+    expect([vault.read('Plan.md'), vault.files()]).toEqual([theirs, ['Plan.md']])
+  })
+
+  test('is told whole when a command prints it bit by bit into the file that we replace', async () => {
     vault.put('Plan.md', 'Hi')
     const output = openSync(vault.in('Plan.md'), 'a')
-    await vault.ask['entity:update']({ oldObj: vault.page('Plan.md', 'Hi'), mods: vault.page('Plan.md', 'Hi, all') })
+    await vault.ask['entity:update']({ oldObj: ofPage('Hi'), mods: ofPage('Hi, all') })
     for (const word of [' one', ' two']) {
       await wait(300)
       writeSync(output, word)
     }
     closeSync(output)
-    // The database joins it with ours.
-    await vi.waitFor(() => expect(vault.read('Plan.md')).toBe('Hi one two'), { timeout: 5000 })
-  })
-
-  test.each([
-    { name: 'before our change', before: 'a', ours: 'a b', theirs: 'new\na', gives: 'new\na b' },
-    { name: 'where we write too', before: 'a\n', ours: 'a\nb\n', theirs: 'a\nnew\n', gives: 'a\nb\nnew\n' },
-    { name: 'that we have by now', before: 'a', ours: 'a\nnew\nb', theirs: 'a\nnew', gives: 'a\nnew\nb' },
-    {
-      name: 'behind a part of ours',
-      before: 'a\n',
-      ours: 'a\nb\n\nc\n',
-      theirs: 'a\nb\n\nnew\n',
-      gives: 'a\nb\n\nc\n\nnew\n',
-    },
-    {
-      name: 'behind a part that both have, below a line that we changed',
-      before: 'a\n',
-      ours: 'b\n\nc\n',
-      theirs: 'a\n\nc\n\nnew\n',
-      gives: 'b\n\nc\n\nnew\n',
-    },
-    {
-      name: 'that we have by now, below another blank line',
-      before: 'a\n\nb\n',
-      ours: 'a\n\nb\nnew\n',
-      theirs: 'a\n\nb\n\nnew\n',
-      gives: 'a\n\nb\nnew\n',
-    },
-    {
-      name: 'that we have by now, above another blank line',
-      before: 'a\n\nb\n',
-      ours: 'a\n\nnew\n\nb\n',
-      theirs: 'a\nnew\n\nb\n',
-      gives: 'a\n\nnew\n\nb\n',
-    },
-    {
-      name: 'that we have by now, in another order',
-      before: 'a\n',
-      ours: 'a\nb\nnew\n',
-      theirs: 'a\n\nnew\n\nb\n',
-      gives: 'a\nb\nnew\n',
-    },
-    { name: 'behind a last line', before: 'a\r\nb', ours: 'b c', theirs: 'a\r\nb\r\nnew', gives: 'b c\r\nnew' },
-  ])('is joined with ours when it only has more lines: $name', async ({ before, ours, theirs, gives }) => {
-    vault.put('Plan.md', before)
-    await vault.untilTold('add document Plan.md')
-    vault.put('Plan.md', theirs)
-    await vault.ask['entity:update']({ oldObj: vault.page('Plan.md', before), mods: vault.page('Plan.md', ours) })
-    expect([vault.read('Plan.md'), vault.files()]).toEqual([gives, ['Plan.md']])
-    await vault.untilTold('change document Plan.md')
-  })
-
-  test.each([
-    { name: 'is the beginning of one of ours', ours: 'a\nbenches', theirs: 'a\nben' },
-    { name: 'is one of ours', ours: 'a\nbenches', theirs: 'a\nsoup\nbenches' },
-    { name: 'may be our picture by a former name', ours: 'a\n![](sun.png)', theirs: 'a\n![](image.png)' },
-  ])('is left to the database when one of its lines $name', async ({ ours, theirs }) => {
-    vault.put('Plan.md', theirs)
-    const mods = { ...vault.page('Plan.md', ours), kind: EntityKind.DOCUMENT }
-    expect(await vault.ask['entity:update']({ oldObj: vault.page('Plan.md', 'a'), mods })).toMatchObject({
-      unread: { text: theirs },
-    })
-    expect(vault.read('Plan.md')).toBe(theirs)
-  })
-
-  test('is never away, if another sync program has brought our text and what others have added to it', async () => {
-    vault.put('Plan.md', 'ours\ntheirs\n')
-    await vault.untilTold('add document Plan.md')
-    const page = vault.page('Plan.md', 'ours\n', { updatedAt: '2024-12-26T07:26:47.919Z' })
-    expect(await vault.ask['entity:create']({ ...page, keepsNoCopy: true })).not.toHaveProperty('replaced')
-    expect(vault.read('Plan.md')).toBe('ours\ntheirs\n')
-    await vault.untilTold('change document Plan.md')
+    const late = { vaultId: vault.id, id: 'plan', before: 'Hi', written: { text: 'Hi one two' } }
+    await vi.waitFor(() => expect(vault.events).toMatchObject([{ event: 'late', data: late }]), { timeout: 5000 })
+    expect(vault.read('Plan.md')).toBe('Hi, all')
   })
 
   test.each(['a', 'w'])('into the file that is just being replaced stays too (opened with "%s")', async flag => {

@@ -370,20 +370,17 @@ test('a line that comes from the cloud, and in the place of another with the fil
   await haveAll({ 'may.md': 'Hours: 8\nCall Ben\n' })
 })
 
-test('a text that another program has made from the first lines of a page comes into it, however little they have in common by now', async () => {
+test('what another program puts back, such as another branch, takes out what was written since, also while more is', async () => {
   const { laptop, haveAll } = await startTwo()
-  const lines = ['Hours', 'Paid the rent to Ben', 'Swim']
-  const write = (count: number) => {
-    const content = lines.slice(0, count).map(line => `<p>${line}</p>`)
-    return laptop.save('documents', page('may', { content: content.join('') }))
-  }
-  await write(1)
+  const write = (...lines: string[]) =>
+    laptop.save('documents', page('may', { content: lines.map(line => `<p>${line}</p>`).join('') }))
+  await write('Hours')
   await haveAll({ 'may.md': 'Hours\n' })
-  await write(2)
+  await write('Hours', 'Paid the rent to Ben')
   await expect.poll(() => laptop.files()['may.md'], patiently).toContain('Ben')
-  await write(3)
-  await laptop.writeFile('may.md', 'Hours\nCall Ann about the train\n')
-  await haveAll({ 'may.md': `${lines.join('\n')}\nCall Ann about the train\n` })
+  await write('Hours', 'Paid the rent to Ben', 'Swim')
+  await laptop.writeFile('may.md', 'Hours\n')
+  await haveAll({ 'may.md': 'Hours\nSwim\n' })
 })
 
 test('the page of a day keeps its file, with what another program writes there, when that of another device takes its place', async () => {

@@ -34,8 +34,6 @@ export interface FileOutcome {
   failure?: FileFailure
   /** Another program had changed the file unnoticed: its version was kept under this path. */
   keptCopy?: string
-  /** The same, where no copy was wanted. */
-  replaced?: ForeignText
-  /** Nothing was written: the page has to be joined first with this text, which another program has written in its file. */
+  /** Nothing was written: another program has written this in the file, and the page has to be joined with it first. */
   unread?: ForeignText
 }

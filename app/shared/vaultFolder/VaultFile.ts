@@ -43,8 +43,8 @@ export interface VaultFileWrite {
   metadata: FileMetadata
   kind?: EntityKind
   /**
-   * What others wrote and cannot be joined is answered (`replaced`), and not kept in a file beside this one. In a vault
-   * that is in the cloud such a file would become a page on every device.
+   * What lay there before the record had a file is answered (`unread`), too, and not kept in a file beside this one. In a
+   * vault that is in the cloud such a file would become a page on every device.
    */
   keepsNoCopy?: boolean
 }

@@ -1,3 +1,4 @@
+import type { ForeignText } from './FileOutcome'
 import type { FolderEntry } from './FolderEntry'
 
 export type WatchedEntity = 'document' | 'folder' | 'attachment' | 'config'
@@ -29,5 +30,13 @@ interface VaultEvent {
   data: { vaultId: string }
 }
 
+/** After the file of a page (`id`) was replaced, a program that had read `before` has still written in the old one. */
+export interface LateEvent {
+  event: 'late'
+  entity: 'document'
+  path: string
+  data: { vaultId: string; id: string; before: string; written: ForeignText }
+}
+
 /** What someone other than this application did in a vault folder. A batch holds events of one vault. */
-export type WatchEvent = PathEvent | RenameEvent | VaultEvent
+export type WatchEvent = PathEvent | RenameEvent | VaultEvent | LateEvent

@@ -410,8 +410,8 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
     return onDisk ? this.writer.update(record, onDisk) : this.writer.create(record)
   }
 
-  /** Another program had changed the file of this record unnoticed, and this text of it was replaced. */
-  keepReplaced(_record: Row, _replaced: Omit<ForeignText, 'changedAt'>): Promise<void> {
+  /** Another program has written this in the file of a record, which was as in `onDisk` before. Only pages are read back. */
+  takeIn(_vaultId: string, _id: string, _written: ForeignText, _onDisk: Partial<CommonFields> | null): Promise<void> {
     return Promise.resolve()
   }
 

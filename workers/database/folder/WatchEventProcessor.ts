@@ -47,6 +47,10 @@ export class WatchEventProcessor {
     const moves = events.filter(event => event.event === 'rename')
     const changes = events.filter(isPathEvent)
     if (moves.length || changes.length) await this.applyFiles(vault, importer, moves, changes)
+    for (const { data } of events.filter(event => event.event === 'late')) {
+      const { id, before, written } = data
+      await this.context.$deviceService.Documents.takeIn(vaultId, id, written, { mdContent: before }, true)
+    }
     const vaultEvent = events.findLast(event => event.entity === 'vault')?.event
     if (vaultEvent === 'delete') this.folders.reportAway(vaultId, true)
     if (vaultEvent === 'add' && (await this.folders.catchUp(vault))) await importer.importChanges()
@@ -89,5 +93,5 @@ export class WatchEventProcessor {
 }
 
 function isPathEvent(event: WatchEvent): event is PathEvent {
-  return event.event !== 'rename' && event.entity !== 'vault'
+  return event.event !== 'rename' && event.event !== 'late' && event.entity !== 'vault'
 }

@@ -423,6 +423,11 @@ describe('what others do while the vault is open', () => {
     expect(texts.sort()).toEqual(['Ours, longerand more', 'See '])
   })
 
+  const textsOfVersions = async () => {
+    const versions = (await application.window.list(disk.id, 'versions')) as unknown as Version[]
+    return versions.map(({ content }) => content.content)
+  }
+
   /** As an editor does it, letter by letter. */
   const type = async (id: string, ...texts: string[]) => {
     for (const text of texts) {
@@ -432,31 +437,29 @@ describe('what others do while the vault is open', () => {
     }
   }
 
+  test('what another program puts into a file right after somebody wrote in the page is all that both say', async () => {
+    const { id = '' } = (await byTitle('b')) ?? {}
+    await type(id, 'One\nTwo', 'One\nTwo\nA sentence')
+    disk.put('b.md', 'One\nTwo of main\n')
+    await untilTold(async () => expect((await byTitle('b'))?.content).toBe('<p>One</p><p>Two of main</p>'))
+    await application.window.controller.folders.settleOwedWrites(disk.id)
+    expect(disk.read('b.md')).toBe('One\nTwo of main\n')
+    await vi.waitFor(async () => expect(await textsOfVersions()).toContain('<p>One</p><p>Two</p><p>A sentence</p>'))
+  })
+
   test.each([
-    {
-      name: 'while nothing new is typed',
-      saved: 'one\nTwo and',
-      later: [],
-      kept: 'one\nTwo and three',
-    },
-    {
-      name: 'and more is typed',
-      saved: 'one\nTwo',
-      later: ['One\nTwo and three, four'],
-      kept: 'one\nTwo and three, four',
-    },
+    { name: 'and more is typed', later: ['One\nTwo and three, four'], kept: 'one\nTwo and three, four' },
     {
       name: 'letter by letter',
-      saved: 'one\nTwo',
       later: [' f', ' fo', ' fou', ' four'].map(typed => `One\nTwo and three${typed}`),
       kept: 'one\nTwo and three four',
     },
   ])(
     'what others change in the file of a page in which somebody writes comes into it, $name',
-    async ({ saved, later, kept }) => {
+    async ({ later, kept }) => {
       const { id = '' } = (await byTitle('b')) ?? {}
       await type(id, 'One\nTwo', 'One\nTwo and', 'One\nTwo and three')
-      disk.put('b.md', `${saved}\n`)
+      disk.put('b.md', 'one\nTwo and three\n')
       let basedOn = '<p>One</p><p>Two and three</p>'
       for (const text of later) {
         const content = text.replace(/.+/g, '<p>$&</p>').replaceAll('\n', '')
@@ -471,22 +474,6 @@ describe('what others do while the vault is open', () => {
     },
   )
 
-  test.each([
-    { name: 'an old file comes back', theirs: 'One\nTwo\n', kept: 'One\nTwo and three' },
-    { name: 'it comes back without its last line end', theirs: 'One\nTwo', kept: 'One\nTwo and three' },
-    { name: 'others write its beginning below it', theirs: 'One\nTwo and\nTwo', kept: 'One\nTwo and three\nTwo' },
-  ])('a line in which somebody writes stays whole, and is there once, when $name', async ({ theirs, kept }) => {
-    const { id = '' } = (await byTitle('b')) ?? {}
-    await type(id, 'One', 'One\nTwo', 'One\nTwo and')
-    disk.put('b.md', theirs)
-    const change = { content: '<p>One</p><p>Two and three</p>', basedOn: '<p>One</p><p>Two and</p>' }
-    await application.window.save(disk.id, 'documents', { id, ...change })
-    await untilTold(async () => {
-      expect((await byTitle('b'))?.content).toBe(kept.replace(/.+/g, '<p>$&</p>').replaceAll('\n', ''))
-      expect(disk.read('b.md').trimEnd()).toBe(kept)
-    })
-  })
-
   test('so does what they write into the file that was replaced meanwhile', async () => {
     const { id = '' } = (await byTitle('b')) ?? {}
     await type(id, 'One\nTwo')
@@ -500,11 +487,6 @@ describe('what others do while the vault is open', () => {
     })
     expect(disk.files()).toEqual(['F', 'F/a.md', 'b.md'])
   })
-
-  const textsOfVersions = async () => {
-    const versions = (await application.window.list(disk.id, 'versions')) as unknown as Version[]
-    return versions.map(({ content }) => content.content)
-  }
 
   test('what was written last is a version when others put an old text back while somebody writes on', async () => {
     const { id = '' } = (await byTitle('b')) ?? {}
@@ -585,10 +567,10 @@ describe('what others do while the vault is open', () => {
 
     update.mockRestore()
     await application.window.controller.Documents.files.settleAll(disk.id)
-    expect([disk.read('b.md'), disk.read('b 1.md')]).toEqual(['Ours\n', 'Theirs'])
+    await vi.waitFor(() => expect(disk.read('b.md')).toMatch(/^Ours\sTheirs\n$/))
   })
 
-  test('a page that is edited while a change of its file comes in keeps the edit, and the other text a file', async () => {
+  test('a page that is edited while a change of its file comes in has both', async () => {
     const { window } = application
     const { id = '' } = (await byTitle('b')) ?? {}
     const convert = window.answers['utils utils import md']!
@@ -598,10 +580,8 @@ describe('what others do while the vault is open', () => {
       return convert(payload)
     }
     disk.put('b.md', 'Theirs')
-    await untilTold(async () => expect((await byTitle('b 1'))?.content).toContain('Theirs'))
-    expect((await byTitle('b'))?.content).toContain('Ours')
-    expect(disk.read('b.md')).toBe('Ours\n')
-    expect(window.sentTo('toast message')).toEqual([{ message: expect.stringContaining('"b 1.md"') as string }])
+    await untilTold(async () => expect((await byTitle('b'))?.content).toMatch(/Ours.*Theirs/))
+    await vi.waitFor(() => expect(disk.read('b.md')).toMatch(/^Ours\sTheirs\n$/))
   })
 
   test('a disk that is pulled out takes nothing with it', async () => {

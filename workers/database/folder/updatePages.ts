@@ -1,14 +1,10 @@
 import type { StoredDocument } from '@/shared/records'
-import { wasBrought } from '@/shared/vaultFolder'
 import type { PageFile } from './findChanges'
 import type { ImportTools } from './ImportTools'
 import { convertTexts, readPages, toRecord, withoutText, type ReadPage, type StoredPages } from './readPages'
 import { fromDevice } from '../base/saveOptions'
 
-/**
- * A page that is still being changed after so many attempts is written over its file. The host then keeps the other
- * text in a file beside it.
- */
+/** What is still being changed after so many attempts comes in when the file is written (`DocumentsIndexedDB.takeIn`). */
 const ATTEMPTS = 4
 
 /**
@@ -51,13 +47,7 @@ async function tryToUpdate(tools: ImportTools, pages: PageFile[], isLastAttempt:
     page => !changed.includes(page) && storedOf(page).updatedAt !== page.file.metadata.updatedAt,
   )
   const { html, images } = await convertTexts(tools, changed, stored)
-  const written = await Images.storeShown(vaultId, images, html)
-  const contents = await Promise.all(
-    changed.map(async (one, index) => {
-      const text = { text: one.file.content, html: written[index] ?? '', isBrought: wasBrought(one.page.entry) }
-      return tools.readsAnew ? text.html : Documents.joinWritten(storedOf(one), text)
-    }),
-  )
+  const contents = await Images.storeShown(vaultId, images, html)
   const records = [
     ...changed.map((page, index) => toRecord(tools, page, contents[index] ?? '', storedOf(page))),
     ...touched.map(page => withoutText(toRecord(tools, page, '', storedOf(page)))),
@@ -66,12 +56,6 @@ async function tryToUpdate(tools: ImportTools, pages: PageFile[], isLastAttempt:
   const changes = records.map(record => ({ ...record, replaces: stored.get(record.id) }))
   const saved = await Documents.saveBulk(vaultId, changes, fromDevice)
   const refused = new Set(saved.filter(page => !page.filepath).map(({ id }) => id))
-  const taken = changed.filter(({ page }) => !refused.has(page.id)).map(({ page }) => page.id)
-  for (const id of taken) Documents.fileTexts.forget(id)
-  // The other program had not read all that was written here.
-  const joined = changed.flatMap(({ page: { id } }, index) => (contents[index] === written[index] ? [] : id))
-  const rewritten = joined.filter(id => taken.includes(id))
-  if (rewritten.length > 0) await Documents.rewrite(vaultId, rewritten)
   return present.filter(({ id }) => owed.has(id) || refused.has(id))
 }
 

@@ -2,7 +2,6 @@ import { isEqual } from 'lodash-es'
 import { publicationOf, settleAddress } from '@/shared/publication'
 import { AssistantIndex, EntityType, SearchIndex } from '@/shared/constants'
 import { joinContent } from '@/shared/pageHtml/merge/joinContent'
-import { withLinesGoneOn } from '@/shared/pageHtml/merge/withLinesGoneOn'
 import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
 import { withEachLineOnce } from '@/shared/pageHtml/merge/withEachLineOnce'
 import { findInPage } from '@/shared/pageHtml/findInPage'
@@ -18,26 +17,23 @@ import {
   type Vault,
 } from '@/shared/records'
 import {
-  FileFailureCode,
+  areStrange,
   folderOf,
   isInsideFolder,
   lastSegment,
   readFileNumber,
   pagePathBase,
-  areStrange,
   createFileId,
   toPageKeys,
   wasBrought,
-  type FileOutcome,
   type ForeignText,
   type VaultFileWrite,
   type VaultLocation,
 } from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields, type ProgressReporter, type ReadFile } from '../base/BaseIndexedDB'
 import { idsOf } from '../base/Fields'
-import { FileTexts } from '../base/files/FileTexts'
 import { hadText } from '../base/records/formerTexts'
-import { linesOf } from '../base/isAlike'
+import { completeSettings } from '../base/settings'
 import type { SyncedCount } from '../base/files/syncAllToDevice'
 import { DeviceEntityWriter } from '../device/DeviceEntityWriter'
 import { EntityDeviceIO } from '../device/EntityDeviceIO'
@@ -86,12 +82,6 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
   readonly expected = new ExpectedPages()
 
   readonly links = new LinkKeeper(this)
-
-  readonly fileTexts = new FileTexts()
-  /** What others have written in files and pages have by now, until the files are written. */
-  private readonly takenTexts = new Map<string, string>()
-  /** Pages that are about to get them. */
-  private readonly takingIn = new Set<string>()
 
   /**
    * Some of the vault's pages as the window lists them. What is found in a text stands in its place. From a template
@@ -215,58 +205,64 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     return { ...file, keepsNoCopy, metadata: { ...file.metadata, ...toPageKeys(page) } }
   }
 
-  override async writeToDevice(page: StoredDocument, onDisk: StoredDocument | null): Promise<FileOutcome | null> {
-    const taken = this.takenTexts.get(page.id)
-    const present = onDisk && taken !== undefined ? { ...onDisk, mdContent: taken } : onDisk
-    const outcome = await super.writeToDevice(page, present)
-    if (outcome?.unread !== undefined) {
-      const isDeleted = (await this.table(page.vaultId).get(page.id)) === null
-      // It takes its last words to the trash, and what others wrote stays beside it.
-      if (isDeleted) return super.writeToDevice(page, null)
-      this.takeInOnce(page, outcome.unread, present?.mdContent).catch(
-        reportUnlessClosed(`What others wrote in the file of page ${page.id} is not in the page`),
-      )
-      const message = 'The page takes in first what others have written there'
-      return { filepath: outcome.filepath, failure: { code: FileFailureCode.UNAVAILABLE, message } }
-    }
-    if (!outcome?.failure) {
-      this.takenTexts.delete(page.id)
-      if (present?.mdContent) this.fileTexts.noteReplaced(page.id, present.mdContent)
-    }
-    return outcome
-  }
-
-  /** While somebody writes, the file is tried again before the page has what another program wrote there. */
-  private async takeInOnce(page: StoredDocument, written: ForeignText, last?: string): Promise<void> {
-    const { id, vaultId } = page
-    if (this.takingIn.has(id)) return
-    this.takingIn.add(id)
-    try {
-      if (this.takenTexts.get(id) !== written.text) await this.takeIn(page, written, last)
-    } finally {
-      this.takingIn.delete(id)
-    }
-    this.files.start(vaultId, [id])
-  }
-
-  /** Joins a page with what another program has written in its file. Only then is the file written. */
-  private async takeIn({ id, vaultId }: StoredDocument, written: ForeignText, last?: string): Promise<void> {
+  /**
+   * Joins a page with what another program has written in its file, from what the file said before (`onDisk`). Nobody else
+   * does. The file is written next, over that text. What came too late is in no file any more (`isLate`).
+   */
+  override async takeIn(
+    vaultId: string,
+    id: string,
+    written: ForeignText,
+    onDisk: Partial<StoredDocument> | null,
+    isLate = false,
+  ): Promise<void> {
     const [page] = await this.listByIds(vaultId, [id])
     if (!page) return
     const { text } = written
-    const isBrought = wasBrought(written)
-    const content = this.isEarlierText(page, written)
-      ? page.content
-      : await this.joinWritten(page, { text, html: await this.readWritten(page, text), isBrought }, last)
-    const { Versions } = this.context.$deviceService
-    const left = new Set(linesOf(content))
-    const hasLost = linesOf(page.content).some(line => !left.has(line))
-    // Somebody may have put an old text back.
-    if (hasLost) await Versions.addVersion(vaultId, Versions.createVersion(vaultId, page), true)
-    const change: PageChange = { id, content, basedOn: page.content }
-    if (content !== page.content) await this.save(vaultId, change, { clientId: TOLD_TO_ALL })
-    this.takenTexts.set(id, text)
-    this.fileTexts.forget(id)
+    const join = await this.readForeign(page, written, onDisk?.mdContent)
+    const file = isLate ? undefined : await this.sealFile({ ...onDisk, id, vaultId, mdContent: text }, page)
+    const draft = async (ids: string[]) =>
+      (await this.writes.draftStored(vaultId, ids)).map(draft => {
+        // With what was typed meanwhile.
+        const { content: present } = draft.stored!
+        const content = join(present)
+        const given = { id, content, ...(content !== present && { updatedAt: new Date().toISOString() }) }
+        const spelling = isLate ? undefined : text
+        return { ...draft, given, fields: { ...given }, keepsPath: true, spelling, onDisk: file }
+      })
+    // From the folder: lines that were written here and go are a version then.
+    await this.writes.storeInTurn(vaultId, [id], completeSettings({ clientId: 'device', updatedAt: false }), draft)
+  }
+
+  /** Answers how to join a text of another program with what its page says by then. */
+  private async readForeign(
+    page: StoredDocument,
+    written: ForeignText,
+    before: string | undefined,
+  ): Promise<(present: PageHtml) => PageHtml> {
+    const { id, vaultId, content: storedContent, mdContent = '' } = page
+    const { text } = written
+    // Another sync program has brought the page's own text from another device, as it was some words ago.
+    if (this.vault(vaultId)?.type === 'remote' && hadText(id, text, before)) return present => present
+    const theirs = await this.readWritten(page, text)
+    if (before !== undefined) {
+      const [base = ''] = await this.fileParser.parseBatch(vaultId, [{ ...page, content: before, storedContent }])
+      return present => joinTexts(base, present, theirs, wasBrought(written))
+    }
+    // A day has one page.
+    if (page.dailyDoc || !areStrange(mdContent, text)) return present => joinContent(present, theirs)
+    const { title, projectId } = page
+    const time = new Date(written.updatedAt).toISOString()
+    const other = { id: createFileId(), title, projectId, content: theirs, createdAt: time, updatedAt: time }
+    await this.saveBulk(vaultId, [other], { clientId: TOLD_TO_ALL })
+    return present => present
+  }
+
+  /** A page as its file has it, in its stored form. */
+  private async sealFile(file: Fields<StoredDocument>, { filepath, encryptionKey }: StoredDocument) {
+    const whole = { filepath, encryptionKey, ...file }
+    if (!(await this.encryption.shouldEncrypt(file.vaultId!))) return whole
+    return (await this.encryption.encryptContentBulk(file.vaultId!, [whole]))[0]
   }
 
   /** What another program has written in the file of a page, to be stored with the pictures that it shows first. */
@@ -276,74 +272,6 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     const { html, images } = await this.context.invoke('utils', 'utils import md', request)
     const [shown = ''] = await this.context.$deviceService.Images.storeShown(vaultId, images, html)
     return shown
-  }
-
-  /**
-   * Whether another sync program has brought the page's own text from another device, as it was some words ago. The file
-   * here did not have that yet.
-   */
-  private isEarlierText({ id, vaultId }: StoredDocument, { text }: ForeignText): boolean {
-    if (this.vault(vaultId)?.type !== 'remote' || this.fileTexts.hasReturned(id, text)) return false
-    return hadText(id, text)
-  }
-
-  /**
-   * Joins a page with the text that another program has written in its file, from the one that the program had read. Where
-   * both have changed the same words, theirs is a version as well. An old text that comes back while somebody writes does
-   * not cut the line in which they do. One that is brought from another device (`isBrought`) can have a line, or the
-   * beginning of one, that has come from the cloud: that is one line.
-   */
-  async joinWritten(
-    page: StoredDocument,
-    written: { text: string; html: PageHtml; isBrought: boolean },
-    last = page.mdContent ?? '',
-  ): Promise<PageHtml> {
-    const { id, vaultId, content } = page
-    const { text } = written
-    const hasReturned = !this.files.pace.isFree && this.fileTexts.hasReturned(id, text)
-    const html = hasReturned ? withLinesGoneOn(written.html, content) : written.html
-    const read = this.fileTexts.findRead(id, text, last)
-    if (read === page.mdContent) return html
-    const [base = ''] = await this.fileParser.parseBatch(vaultId, [{ ...page, content: read, storedContent: content }])
-    let hasSameWords = false
-    const options = { haveSameLines: written.isBrought, onSameWords: () => (hasSameWords = true) }
-    const merged = mergeContent(base, content, html, options)
-    const joined = written.isBrought ? withEachLineOnce(merged, base, [content, html]) : merged
-    const { Versions } = this.context.$deviceService
-    if (hasSameWords)
-      await Versions.addVersion(vaultId, Versions.createVersion(vaultId, { ...page, content: html }), true)
-    return joined
-  }
-
-  /**
-   * What the page does not say is added to it, unless the file only had an earlier text of it. Another sync program may
-   * have brought the file before the page came from the cloud, and somebody may have written in it. A text that has nothing
-   * in common with the page is one of its own, from another device.
-   */
-  override async keepReplaced(
-    page: StoredDocument,
-    { text, updatedAt }: Omit<ForeignText, 'changedAt'>,
-  ): Promise<void> {
-    const present = new Set(linesOf(page.mdContent))
-    if (linesOf(text).every(line => present.has(line))) return
-    const { id, vaultId, content: basedOn = '' } = page
-    if (hadText(id, text)) return
-    const html = await this.readWritten(page, text)
-    // Others may have begun with what the page said a moment ago.
-    const texts = [page.mdContent, ...this.fileTexts.listFormer(id).filter(former => former.trim())]
-    const isOfPage = texts.some((former = '') => !areStrange(former, text))
-    // A day has one page.
-    if (!page.dailyDoc && !isOfPage) {
-      const { title, projectId } = page
-      const time = new Date(updatedAt).toISOString()
-      const times = { createdAt: time, updatedAt: time }
-      const other = { id: createFileId(), title, projectId, content: html, ...times }
-      await this.saveBulk(vaultId, [other], { clientId: TOLD_TO_ALL })
-      return
-    }
-    const content = joinContent(basedOn, html)
-    const change: PageChange = { id, content, basedOn }
-    if (content !== basedOn) await this.save(vaultId, change, { clientId: TOLD_TO_ALL })
   }
 
   deserializeWriterEntity(file: ReadFile): Fields<StoredDocument> {
@@ -437,4 +365,10 @@ function withFound(page: StoredDocument): StoredDocument {
     console.error(`The content of page ${page.id} could not be read`, error)
     return page
   }
+}
+
+/** A line that is brought from another device may have come from the cloud before. It stands there once. */
+function joinTexts(base: PageHtml, ours: PageHtml, theirs: PageHtml, isBrought: boolean): PageHtml {
+  const merged = mergeContent(base, ours, theirs, { haveSameLines: isBrought })
+  return isBrought ? withEachLineOnce(merged, base, [ours, theirs]) : merged
 }

@@ -1,5 +1,11 @@
 import { stringHash } from '@/shared/stringHash'
-import { FileFailureCode, lastSegment, type FileFailure, type FileOutcome } from '@/shared/vaultFolder'
+import {
+  FileFailureCode,
+  lastSegment,
+  type FileFailure,
+  type FileOutcome,
+  type ForeignText,
+} from '@/shared/vaultFolder'
 import { KeyedQueue } from '@/shared/timing'
 import { reportUnlessClosed } from '../../layer/errors'
 import type { WriteTransaction } from '../../layer/Transaction'
@@ -14,13 +20,15 @@ import { findTakenPlaces, giveUpPlaces, withoutTaken } from './takenPlaces'
 const AT_ONCE = 50
 const FIRST_RETRY = 5_000
 const LONGEST_PAUSE = 600_000
+/** How often in a row records take in what others have written before their files wait. */
+const MOST_ROUNDS = 4
 /** A pause of at least this length is cut short when another file of the vault could be written. */
 const LONG_PAUSE = 40_000
 
 type Settings =
   'context' | 'tableName' | 'contentKey' | 'shouldStoreLocally' | 'fileExtension' | 'placing' | 'pacesFiles'
 type Reading = 'database' | 'vault' | 'paths' | 'open'
-type Writing = 'parser' | 'writer' | 'writeToDevice' | 'keepReplaced'
+type Writing = 'parser' | 'writer' | 'writeToDevice' | 'takeIn'
 type FiledTable<Row extends { id: string }> = Pick<BaseIndexedDB<Row>, Settings | Reading | Writing>
 
 interface Write extends Attempt {
@@ -36,8 +44,16 @@ interface Job<Row> {
   stored: Row | null
   record: Row | null
   failure?: FileFailure
+  /** Nothing was written, since another program has written this in the file. */
+  unread?: ForeignText
   /** The host never answered, so the file may have been written or not. */
   isUnanswered?: boolean
+}
+
+interface Written<Row> {
+  failures: FileFailure[]
+  /** Their files wait until the records have what others wrote there. */
+  unread: Job<Row>[]
 }
 
 /**
@@ -114,7 +130,7 @@ export class FileWrites<Row extends { id: string }> {
     transaction: WriteTransaction,
     vaultId: string,
     recordId: string,
-    stored: Row | null,
+    stored: CommonFields | null,
     earlier: OwedWrite | undefined,
     deleted?: OwedWrite['deleted'],
   ): Promise<void> {
@@ -158,7 +174,7 @@ export class FileWrites<Row extends { id: string }> {
     const keys = ids.map(id => `${vaultId}/${id}`)
     // What another program writes there from now on is read at once: no later write takes it in.
     for (const key of keys) this.pace.endWaiting(key)
-    const failures = await this.queue.run(keys, () => this.writeInPlace(vaultId, ids))
+    const failures = await this.queue.run(keys, () => this.writeInRounds(vaultId, ids))
     if (failures.length > 0) this.retryLater(vaultId, failures[0]!)
     return failures.length
   }
@@ -221,35 +237,67 @@ export class FileWrites<Row extends { id: string }> {
     return new Set(records.filter(isUnwritten).map(({ id }) => id))
   }
 
+  /**
+   * What others have written in a file comes into its record first. That ends, since each round needs another change by them.
+   * While they never stop, the file waits.
+   */
+  private async writeInRounds(vaultId: string, ids: readonly string[]): Promise<FileFailure[]> {
+    const failures: FileFailure[] = []
+    let waiting = ids
+    for (let round = 1; waiting.length > 0; round++) {
+      const written = await this.writeInPlace(vaultId, waiting)
+      const takeIn = async (job: Job<Row>) => (round > MOST_ROUNDS ? othersAreWriting : this.takeIn(vaultId, job))
+      const taken = await Promise.all(written.unread.map(takeIn))
+      failures.push(...written.failures, ...taken.flatMap(failure => failure ?? []))
+      waiting = written.unread.flatMap(({ owed }, index) => (taken[index] ? [] : owed.recordId))
+    }
+    return failures
+  }
+
+  private async takeIn(vaultId: string, { owed, unread }: Job<Row>): Promise<FileFailure | null> {
+    try {
+      await this.repository.takeIn(vaultId, owed.recordId, unread!, owed.onDisk)
+      return null
+    } catch (error) {
+      return unavailable(`What others wrote in the file of ${owed.id} was not taken in: ${String(error)}`)
+    }
+  }
+
   /** A page's path is made from the path of its folder's record, so the folder has to be moved on disk first. */
-  private async writeInPlace(vaultId: string, ids: readonly string[]): Promise<FileFailure[]> {
+  private async writeInPlace(vaultId: string, ids: readonly string[]): Promise<Written<Row>> {
     const { repository } = this
     for (;;) {
-      const failures = await this.inPlace(vaultId, () => this.writeAll(vaultId, ids))
-      if (failures) return failures
+      const written = await this.inPlace(vaultId, () => this.writeAll(vaultId, ids))
+      if (written) return written
       const { Projects } = repository.context.$deviceService
-      if ((await Projects.files.settleAll(vaultId)) > 0) return ids.map(() => foldersAreMissing)
+      if ((await Projects.files.settleAll(vaultId)) > 0)
+        return { failures: ids.map(() => foldersAreMissing), unread: [] }
     }
   }
 
   /** Null when folders have to be written first. */
-  private async writeAll(vaultId: string, ids: readonly string[]): Promise<FileFailure[] | null> {
-    const failures: FileFailure[] = []
+  private async writeAll(vaultId: string, ids: readonly string[]): Promise<Written<Row> | null> {
+    const written: Written<Row> = { failures: [], unread: [] }
     // Folders lie in each other, so they are written all together or not at all.
     let waiting: readonly string[] | null =
       this.repository.placing === 'alone' ? [...(await this.listOwed(vaultId))] : ids
-    while (waiting && waiting.length > 0) waiting = await this.writeOnce(vaultId, waiting, failures)
-    return waiting && failures
+    while (waiting && waiting.length > 0) waiting = await this.writeOnce(vaultId, waiting, written)
+    return waiting && written
   }
 
   /** Answers the records that were changed again meanwhile. */
-  private async writeOnce(vaultId: string, ids: readonly string[], failures: FileFailure[]): Promise<string[] | null> {
+  private async writeOnce(
+    vaultId: string,
+    ids: readonly string[],
+    { failures, unread }: Written<Row>,
+  ): Promise<string[] | null> {
     const jobs = await this.readJobs(vaultId, ids)
     if (!jobs) return null
     if (this.repository.placing === 'alone') await this.writeInOrder(vaultId, jobs)
     else await this.writeTogether(vaultId, jobs)
     failures.push(...jobs.flatMap(({ failure }) => failure ?? []))
-    const written = jobs.filter(job => !job.failure)
+    unread.push(...jobs.filter(job => job.unread))
+    const written = jobs.filter(job => !job.failure && !job.unread)
     if (written.length > 0) this.repository.context.$deviceService.folders.hastenOwedWrites(vaultId)
     await this.removeLeftDirectories(vaultId, jobs)
     const changedAgain = await this.clear(vaultId, written)
@@ -404,18 +452,18 @@ export class FileWrites<Row extends { id: string }> {
     if (!deleted || text === undefined || text === markdownOf(onDisk)) return null
     // Its folder may be gone already and is made again for this. An empty folder left over is better than lost words.
     const latest: CommonFields = { ...deleted, filepath: pathOf(onDisk) }
-    const outcome = await this.repository.writeToDevice(latest as Row, onDisk as Row)
+    let outcome = await this.repository.writeToDevice(latest as Row, onDisk as Row)
+    // Nothing is joined any more. What others wrote stays beside it.
+    const before: CommonFields = { ...onDisk!, mdContent: undefined }
+    if (outcome?.unread) outcome = await this.repository.writeToDevice(latest as Row, before as Row)
     if (outcome?.keptCopy) this.reportKeptCopy(outcome.keptCopy)
     return outcome?.failure?.code === FileFailureCode.UNAVAILABLE ? outcome : null
   }
 
   private takeOutcome(job: Job<Row>, outcome: FileOutcome | null | undefined): void {
     job.failure = outcome?.failure
+    job.unread = outcome?.unread
     if (outcome?.keptCopy) this.reportKeptCopy(outcome.keptCopy)
-    if (outcome?.replaced && job.record) {
-      const failure = `A text that replaced another in the file of ${job.record.id} has no version`
-      this.repository.keepReplaced(job.record, outcome.replaced).catch(reportUnlessClosed(failure))
-    }
   }
 
   /** Deletes what is no longer owed. Answers the records that were changed while their files were written. */
@@ -485,10 +533,13 @@ export class FileWrites<Row extends { id: string }> {
   }
 }
 
-const foldersAreMissing: FileFailure = {
-  code: FileFailureCode.UNAVAILABLE,
-  message: 'The folders are not where they should be',
+/** It is tried again, and the person need not be told. */
+function unavailable(message: string): FileFailure {
+  return { code: FileFailureCode.UNAVAILABLE, message }
 }
+
+const othersAreWriting = unavailable('Others go on writing there')
+const foldersAreMissing = unavailable('The folders are not where they should be')
 
 function markUnanswered(job: Job<unknown>, error: unknown): void {
   job.failure = { code: 'failed', message: error instanceof Error ? error.message : String(error) }

@@ -14,6 +14,8 @@ export interface Draft<Row> {
   spelling?: string
   /** Markdown of all that was joined in the body. It names the files of pictures that are still to come. */
   joinedTexts?: readonly string[]
+  /** The record as its file has it by now, in its stored form, if another program has changed that. */
+  onDisk?: CommonFields
   /** The file keeps its path, also under another title. */
   keepsPath?: boolean
   /** The table was not read before, so the record may be added but must not replace another. */

@@ -42,7 +42,10 @@ export async function commitDrafts<Row extends { id: string }>(
     })
     // All requests are sent at once, which is faster than waiting for each. An owed write of a refused record does no
     // harm.
-    const owe = ({ id }: Draft<Row>) => files.owe(transaction, vaultId, id, current.get(id) ?? null, owed.get(id))
+    const owe = ({ id, onDisk }: Draft<Row>) =>
+      onDisk
+        ? files.owe(transaction, vaultId, id, onDisk, undefined)
+        : files.owe(transaction, vaultId, id, current.get(id) ?? null, owed.get(id))
     const table = transaction.table<Row>(tableName)
     const [notStored] = await Promise.all([
       drafts.some(({ isUnchecked }) => isUnchecked) ? table.addMany(merged) : table.putMany(merged, current),

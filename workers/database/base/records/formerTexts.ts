@@ -13,7 +13,8 @@ const LONGEST_TEXT = 200_000
 const formerTexts: FormerText[] = []
 
 export function rememberText(id: string, content: string, text: string | undefined): void {
-  if (!text || !content || text.length > LONGEST_TEXT || recallText(id, content) === text) return
+  if (!text || !content || text.length > LONGEST_TEXT) return
+  remove(formerTexts, former => former.id === id && former.content === content)
   formerTexts.push({ id, content, text })
   if (formerTexts.length > MOST_TEXTS) formerTexts.shift()
 }
@@ -23,9 +24,10 @@ export function recallText(id: string, content: string): string | undefined {
   return formerTexts.findLast(former => former.id === id && former.content === content)?.text
 }
 
-/** Whether a page had this text lately. */
-export function hadText(id: string, text: string): boolean {
-  return formerTexts.some(former => former.id === id && former.text === text)
+/** Whether a page had this text lately, and after another one. */
+export function hadText(id: string, text: string, since?: string): boolean {
+  const texts = formerTexts.flatMap(former => (former.id === id ? former.text : []))
+  return texts.lastIndexOf(text) > (since === undefined ? -1 : texts.lastIndexOf(since))
 }
 
 /** Called when another program has written the file. */
