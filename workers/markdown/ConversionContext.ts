@@ -28,7 +28,7 @@ export interface ConversionContext {
    * lead only to where pages and images are now, not to where they were.
    */
   spellings?: Spellings
-  /** Records to which the links are being corrected. They are no longer found where they were. */
+  /** Records to which the links are being corrected. */
   followed?: ReadonlySet<string>
   /** How many more blocks are read of a file. See `takeRoom`. */
   room?: { blocks: number }

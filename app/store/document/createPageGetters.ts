@@ -12,7 +12,7 @@ import { calendarItemTimes } from '../records/calendarItemTimes'
 import { latestStartFirst } from '../records/datedRecords'
 import { lookup } from '../records/getters'
 import { useKnownVaults } from '../vault/useKnownVaults'
-import { nameOfFile, type PagePath, type PageTables } from './pageTables'
+import { nameOfFile, type PageTables } from './pageTables'
 
 export interface PinnedPage {
   id: string
@@ -53,28 +53,18 @@ export function createPageGetters(services: AppServices, tables: PageTables) {
   function backlinks(pageId: string): Document[] {
     return pagesOf(new Set([...tables.linking.ids(pageId), ...linkingByAddress(pageId)]))
   }
-  /** The page to which the address of a link on another page leads. Where no page lies, the one that lay there is meant. */
+  /** The page to which the address of a link on another page leads. */
   function byAddress(address: string, from: Document | null): Document | null {
-    const vaultFolder = useKnownVaults().active?.filepath
-    const page = findLinkedPage(address, pages.list, from, vaultFolder)
-    return page ?? byId(findLinkedPage(address, formerPaths(), from, vaultFolder)?.id ?? '')
-  }
-  function formerPaths(): readonly PagePath[] {
-    return tables.formerPaths.get(useKnownVaults().activeVaultId ?? '') ?? []
+    return findLinkedPage(address, pages.list, from, useKnownVaults().active?.filepath) ?? null
   }
   /** The pages with a link such as `[plan](../Plan.md)`. A page of that name in another folder is not meant. */
   function linkingByAddress(pageId: string): string[] {
     const page = byId(pageId)
     if (!page?.filepath) return []
     const vaultFolder = useKnownVaults().active?.filepath
-    const places = [page, ...formerPaths().filter(({ id }) => id === pageId)]
-    const leadsHere = (address: string, from: Document | null) => {
-      const place = findLinkedPage(address, places, from, vaultFolder)
-      return place === page || (place !== undefined && byAddress(address, from) === page)
-    }
-    const names = new Set(places.map(({ filepath }) => nameOfFile(filepath!)))
-    const linking = new Set([...names].flatMap(name => [...tables.linkingByAddress.ids(name)]))
-    return [...linking].filter(id => postprocessingMap(id).addresses?.some(address => leadsHere(address, byId(id))))
+    const leadsHere = (id: string) =>
+      postprocessingMap(id).addresses?.some(address => findLinkedPage(address, [page], byId(id), vaultFolder))
+    return [...tables.linkingByAddress.ids(nameOfFile(page.filepath))].filter(leadsHere)
   }
   function getDocumentByEventId(eventId: string): Document[] {
     return pagesOf(tables.mentioning.ids(withoutPlace(eventId)))

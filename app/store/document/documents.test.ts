@@ -503,16 +503,3 @@ test('a label that is renamed during an import gets its new name also in the pag
   await renamed
   expect(['first', 'last'].map(id => documents.byId(id)?.content)).toEqual(['<p>#new</p>', '<p>#new</p>'])
 })
-
-test('a link by a path leads to the page that lay there, until another lies there', async () => {
-  const link = storedPage('log', { filepath: '/v/Log.md', content: '<p><a href="Old.md">old</a></p>' })
-  const { documents } = await openHome(storedPage('plan', { filepath: '/v/New.md' }), link)
-  documents.setFormerPaths({ vaultId: 'home', paths: [{ id: 'plan', filepath: '/v/Old.md' }] })
-  const found = () => [
-    documents.byAddress('Old.md', documents.byId('log'))?.id,
-    documents.backlinks('plan').map(({ id }) => id),
-  ]
-  expect(found()).toEqual(['plan', ['log']])
-  documents.indexedDBUpdate(storedPage('other', { filepath: '/v/Old.md' }))
-  expect(found()).toEqual(['other', []])
-})

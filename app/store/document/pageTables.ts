@@ -11,7 +11,6 @@ import { RecordTable } from '../records/RecordTable'
 import { TaskPages } from './TaskPages'
 
 export type PageMap = Partial<PostprocessingMap> & { id: string }
-export type PagePath = Pick<Document, 'id' | 'filepath'>
 type Trait = 'pinned' | 'template' | 'archived' | 'daily' | 'written day'
 
 const treeFields = ['title', 'status', 'icon', 'order', 'clip', 'pageStatus', 'start'] as const
@@ -47,8 +46,6 @@ export class PageTables {
   readonly mentioning = new RecordIndex(this.maps, map => (map.events ?? []).map(withoutPlace))
   readonly linkingGithub = new RecordIndex(this.maps, map => map.githubLinks ?? [])
   readonly tasks = new TaskPages()
-  /** By vault: where pages lay whose files another program has written anew elsewhere. Links may still lead there. */
-  readonly formerPaths = shallowReactive(new Map<string, readonly PagePath[]>())
 
   constructor() {
     this.pages.listen({

@@ -12,7 +12,7 @@ import { useKnownVaults } from '../vault/useKnownVaults'
 import { createPageGetters } from './createPageGetters'
 import { createDailyPages } from './dailyPages'
 import { createPageDeletion } from './deletePages'
-import { PageTables, type PagePath } from './pageTables'
+import { PageTables } from './pageTables'
 import { createPageLoading } from './loadPages'
 import { createPageReceiving } from './receivePages'
 import { createPageRewriting } from './rewritePages'
@@ -201,8 +201,6 @@ export const useDocumentStore = defineStore('document', () => {
     indexedDBUpdate: receiving.indexedDBUpdate,
     indexedDBDelete: receiving.indexedDBDelete,
     setMerged: receiving.setMerged,
-    setFormerPaths: ({ vaultId, paths }: { vaultId: string; paths: readonly PagePath[] }): void =>
-      void tables.formerPaths.set(vaultId, paths),
     /** Since the vault was opened. */
     wasDeleted: receiving.wasDeleted,
     isRemoved: lookup(receiving.isRemoved),

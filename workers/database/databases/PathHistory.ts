@@ -7,7 +7,7 @@ import type { WritableTable } from '../layer/Table'
 import type { WriteTransaction } from '../layer/Transaction'
 import { FOLDER_STATE } from './vaultSchema'
 
-/** A record that has left its path, or has gone with its file. */
+/** A record that has gone with its file. */
 interface Former {
   /** Of the row: the path behind `KEY`. */
   id: string
@@ -18,8 +18,6 @@ interface Former {
   /** The row of a sealed page, until its title has been opened. */
   sealed?: Row
   since: number
-  /** The record is elsewhere, as its text tells. */
-  isAlive?: boolean
 }
 
 interface Row {
@@ -27,11 +25,7 @@ interface Row {
   title?: string
 }
 
-export type LeftPath = Pick<Former, 'recordId' | 'table' | 'filepath' | 'title'>
-
 const KEY = 'former '
-/** Earlier versions kept what files had lately in rows that begin with this. */
-const OUTDATED_KEY = 'pathHistory '
 /** Milliseconds. Somebody may look at an old branch of a repository after months. */
 const REMEMBERED = 366 * 24 * 3600_000
 
@@ -46,9 +40,7 @@ const TABLES = ['documents', 'projects']
  *
  * - Which record had this file until both were deleted (`of`)? For a year, also over a restart: files come back, for example
  *   from the trash or with another branch of a repository. The page then gets its former id, so that links to it and its
- *   versions work again, and its title, which can have signs that a file's name cannot have. Git writes a renamed file anew,
- *   and puts it back with the next branch. That it is the same page is told by its text (`leave`). The files of other pages
- *   stay as they are then, so their links go on leading to it by its former path.
+ *   versions work again, and its title, which can have signs that a file's name cannot have.
  * - Have we just moved something away from here (`wasJustLeft`)? For seconds: reports of other programs' changes there came
  *   too late, and mean the old file.
  */
@@ -104,7 +96,7 @@ export class PathHistory {
   /** The record that had this file, with the title that it had, if the file still has the name that was made from it. */
   of(entry: FolderEntry): { id: string; title?: string } | undefined {
     const gone = this.byPath.get(entry.filepath)
-    if (!gone || gone.isAlive) return undefined
+    if (!gone) return undefined
     const { recordId: id, title } = gone
     return { id, ...(title && isNameFor(title, entry.name) && { title }) }
   }
@@ -112,34 +104,8 @@ export class PathHistory {
   /** What has gone from a table. */
   listGone(table: string): { id: string; title?: string; filepath: string }[] {
     return [...this.byPath.values()]
-      .filter(gone => gone.table === table && !gone.isAlive)
+      .filter(gone => gone.table === table)
       .map(({ recordId: id, title, filepath }) => ({ id, title, filepath }))
-  }
-
-  /** These records are about to leave their paths, as only their texts tell. */
-  leave(left: readonly LeftPath[]): void {
-    for (const record of left) this.remember({ ...record, id: KEY + record.filepath, since: Date.now(), isAlive: true })
-  }
-
-  /** Whether only the text has told that the record is no longer there. */
-  hasLeft(recordId: string, filepath: string): boolean {
-    const former = this.byPath.get(filepath)
-    return former?.recordId === recordId && former.isAlive === true
-  }
-
-  /** The title that the record had when its file lay there. */
-  titleAt(recordId: string, filepath: string): string | undefined {
-    const former = this.byPath.get(filepath)
-    return former?.recordId === recordId ? former.title : undefined
-  }
-
-  /** The former paths at which the pages of other files still look for these records. */
-  listLeft(table: string): Map<string, string[]> {
-    const left = new Map<string, string[]>()
-    for (const { recordId, filepath, isAlive, ...former } of this.byPath.values()) {
-      if (isAlive && former.table === table) left.set(recordId, [...(left.get(recordId) ?? []), filepath])
-    }
-    return left
   }
 
   wasJustLeft(path: string): boolean {
@@ -161,11 +127,8 @@ export class PathHistory {
 
   /** Answers what has gone with this change. */
   private follow(change: ChangeRecord): Former | null {
-    const { table, key, obj, mods } = change
-    const present = mods && 'filepath' in mods ? obj?.filepath : null
-    if (typeof present === 'string' && this.hasLeft(key, present)) this.drop(present)
-    if (!TABLES.includes(table)) return null
-    this.forget(key)
+    if (!TABLES.includes(change.table)) return null
+    this.forget(change.key)
     const former = formerOf(change)
     if (former) this.remember(former)
     return former
@@ -183,7 +146,7 @@ export class PathHistory {
 
   private remember(former: Former): void {
     this.byPath.set(former.filepath, former)
-    if (!former.isAlive) this.pathsById.set(former.recordId, former.filepath)
+    this.pathsById.set(former.recordId, former.filepath)
     this.storeSoon(former.filepath)
   }
 
@@ -201,15 +164,16 @@ export class PathHistory {
 
   private async load(): Promise<void> {
     const rows = await this.database.table<Former>(FOLDER_STATE).list()
-    for (const row of rows) {
-      if (!row.id.startsWith(KEY)) continue
+    const formers = rows.filter(({ id }) => id.startsWith(KEY))
+    // Earlier versions also noted records that lie elsewhere, and in rows of their own what files had lately.
+    const isOld = (row: Former) => row.since < Date.now() - REMEMBERED || 'isAlive' in row
+    const outdated = [...formers.filter(isOld), ...rows.filter(({ id }) => id.startsWith('pathHistory '))]
+    if (outdated.length > 0) await this.write(table => table.deleteMany(idsOf(outdated)))
+    for (const row of formers) {
+      if (isOld(row)) continue
       this.byPath.set(row.filepath, row)
-      if (!row.isAlive) this.pathsById.set(row.recordId, row.filepath)
+      this.pathsById.set(row.recordId, row.filepath)
     }
-    const old = [...this.byPath.values()].filter(({ since }) => since < Date.now() - REMEMBERED)
-    for (const { filepath } of old) this.drop(filepath)
-    const outdated = idsOf(rows).filter(id => id.startsWith(OUTDATED_KEY))
-    if (outdated.length > 0) await this.write(table => table.deleteMany(outdated))
     await this.nameSealed([...this.byPath.values()]).catch(
       reportUnlessClosed(`Some of what has gone from vault ${this.database.name} has no title`),
     )

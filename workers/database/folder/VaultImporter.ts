@@ -12,7 +12,7 @@ import { DeviceLoader } from './DeviceLoader'
 import { readOwners } from './fileOwners'
 import { findChanges, isAsStored } from './findChanges'
 import { findMoves } from './findMoves'
-import { followImages, tellLeftImages } from './followImages'
+import { followImages } from './followImages'
 import { followOwedWrites } from './followOwedWrites'
 import { importFolders, indexAttachments } from './importFolders'
 import { importPages, prepareConverters } from './importPages'
@@ -183,7 +183,7 @@ export class VaultImporter {
     if (!areClear || moves.some(move => move[1].isDirectory && !moved.includes(move))) return this.compareAll(entries)
 
     const newPath = (path: string) => followMoves(path, moved, context.$config.sep)
-    await this.noteLeft(moved)
+    await this.leaveLinks(moved)
     if (moved.length) await moveRecords(context, vault.id, newPath, entries)
 
     const moveTargets = this.recognise(moves.map(([, entry]) => entry).filter(isStillThere))
@@ -232,11 +232,10 @@ export class VaultImporter {
     let { stored } = look
     let entries = await withoutLeftFiles(this.tools, this.recognise(look.listed), stored)
     this.announceToConverters(stored)
-    await tellLeftImages(this.context, id)
     const { sep } = this.context.$config
     const moves = await findMoves(this.tools, entries, stored)
     if (moves.size) {
-      await this.noteLeft([...moves])
+      await this.leaveLinks([...moves])
       await moveRecords(this.context, id, path => findNewPath(path, moves, sep), entries, stored)
       stored = await readStoredFiles(this.context, id)
       // A moved folder may hold the file of a page that was taken out of it here. The file is still to follow, and must
@@ -281,44 +280,17 @@ export class VaultImporter {
     return moves.filter(([from, to], index) => !isThere[index] || differsInCaseAlone(from, to.filepath))
   }
 
-  /**
-   * Where only its text tells that a page is elsewhere, no other file is changed for that. The links in these go on leading
-   * to the page by its former path.
-   */
-  private async noteLeft(moves: readonly Move[]): Promise<void> {
+  /** Where only its text tells that a page is elsewhere, as after git has put another branch there, no other file changes. */
+  private async leaveLinks(moves: readonly Move[]): Promise<void> {
     const left = moves.flatMap(([from, { isKnownByText }]) => (isKnownByText ? from : []))
     if (left.length === 0) return
     const { Documents, Images } = this.context.$deviceService
-    const vaultId = this.vault.id
     const { sep } = this.context.$config
-    const hasLeft = (path: string) => left.some(from => path === from || path.startsWith(from + sep))
-    const paths = [...(await readStoredFiles(this.context, vaultId)).pages.values()].filter(({ filepath }) =>
-      hasLeft(filepath),
-    )
-    const pages = await Documents.listByIds(vaultId, idsOf(paths))
-    const images = (await Images.list(vaultId)).filter(({ filepath }) => filepath && hasLeft(filepath))
-    const { pathHistory } = this.database
-    pathHistory.leave([
-      ...pages.map(page => ({
-        recordId: page.id,
-        table: Documents.tableName,
-        filepath: page.filepath!,
-        title: page.title,
-      })),
-      ...images.map(image => ({ recordId: image.id, table: Images.tableName, filepath: image.filepath! })),
-    ])
-    const formerPaths = this.tellFormerPaths()
-    const entity = pages.map(({ id }) => ({ id, vaultId, formerPaths: formerPaths.get(id) }))
-    this.context.emit('utils', 'utils index entity', { vaultId, type: EntityType.DOCUMENT, entity })
-    await tellLeftImages(this.context, vaultId)
-  }
-
-  /** Answers by the ids of pages where other files still look for them, and tells the window of it. */
-  private tellFormerPaths(): Map<string, string[]> {
-    const formerPaths = this.database.pathHistory.listLeft(this.context.$deviceService.Documents.tableName)
-    const paths = [...formerPaths].flatMap(([id, left]) => left.map(filepath => ({ id, filepath })))
-    this.context.emit('store', 'dispatch:document/setFormerPaths', { vaultId: this.vault.id, paths })
-    return formerPaths
+    const hasLeft = ({ filepath }: { filepath?: string | null }) =>
+      left.some(from => filepath === from || filepath?.startsWith(from + sep))
+    const { pages } = await readStoredFiles(this.context, this.vault.id)
+    const records = [...pages.values(), ...(await Images.list(this.vault.id))]
+    Documents.links.leaveLinksTo(this.vault.id, idsOf(records.filter(hasLeft)))
   }
 
   /**
@@ -327,13 +299,7 @@ export class VaultImporter {
    */
   private announceToConverters({ pages }: StoredFiles): void {
     const vaultId = this.vault.id
-    const formerPaths = this.tellFormerPaths()
-    const entity = [...pages.values()].map(({ id, filepath }) => ({
-      id,
-      filepath,
-      vaultId,
-      formerPaths: formerPaths.get(id),
-    }))
+    const entity = [...pages.values()].map(({ id, filepath }) => ({ id, filepath, vaultId }))
     const gone = this.database.pathHistory.listGone(this.context.$deviceService.Documents.tableName)
     if (gone.length)
       this.context.emit('utils', 'utils remove entity', { vaultId, type: EntityType.DOCUMENT, entity: gone })

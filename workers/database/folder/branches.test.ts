@@ -101,7 +101,7 @@ test('a line that a command appends while somebody types is in the page, and sta
     const update = application.window.answers['deviceService entity:update']
     let count = 0
     application.window.answers['deviceService entity:update'] = async change => {
-      if (count++ === 0) return (update ?? disk.ask['entity:update'])(change as never)
+      if (count++ === 0) return (update ?? disk.ask['entity:update'])(change)
       resolve()
       return new Promise(() => {})
     }

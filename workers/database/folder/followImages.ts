@@ -1,11 +1,9 @@
 import { groupBy } from 'lodash-es'
-import { EntityType } from '@/shared/constants'
 import type { Image } from '@/shared/records'
 import { lastSegment, type FolderEntry } from '@/shared/vaultFolder'
 import { hasOwnTime } from '../base/hasOwnTime'
 import { completeSettings } from '../base/settings'
 import type { WorkerContext } from '../context'
-import type { LeftPath } from '../databases/PathHistory'
 import type { DeviceLoader } from './DeviceLoader'
 import type { ImportTools } from './ImportTools'
 import { fromDevice } from '../base/saveOptions'
@@ -26,16 +24,16 @@ export async function followImages({ context, vault, loader }: ImportTools, atta
   const newFiles = attachments.filter(({ filepath }) => !known.has(filepath))
 
   const newPaths = new Map<string, string>()
-  const left: LeftPath[] = []
+  const left: string[] = []
   const follow = async (files: Record<string, FolderEntry[]>, candidates: Record<string, Image[]>) => {
     for (const [key, [file, ...others]] of Object.entries(files)) {
       const lost = await listLost(loader, candidates[key] ?? [])
       const isCertain = !others.length && new Set(lost.map(({ filepath }) => filepath)).size === 1
       if (!file || !isCertain) continue
-      for (const { id, filepath, createdAt } of lost) {
+      for (const { id, createdAt } of lost) {
         newPaths.set(id, file.filepath)
         const isWrittenAnew = Date.parse(createdAt ?? '') !== Date.parse(file.updatedAt ?? '')
-        if (isWrittenAnew) left.push({ recordId: id, table: Images.tableName, filepath: filepath! })
+        if (isWrittenAnew) left.push(id)
       }
     }
   }
@@ -49,20 +47,8 @@ export async function followImages({ context, vault, loader }: ImportTools, atta
     groupBy(renamed, ({ updatedAt = '' }) => Date.parse(updatedAt)),
     groupBy(waiting, ({ createdAt = '' }) => Date.parse(createdAt)),
   )
-  if (left.length) {
-    $deviceService.vaultDatabases.require(vault.id).pathHistory.leave(left)
-    await tellLeftImages(context, vault.id)
-  }
+  $deviceService.Documents.links.leaveLinksTo(vault.id, left)
   if (newPaths.size) await moveImages(context, vault.id, loader, newPaths)
-}
-
-/** Tells the converters of images that files still name by former paths. */
-export async function tellLeftImages(context: WorkerContext, vaultId: string): Promise<void> {
-  const { Images, vaultDatabases } = context.$deviceService
-  const formerPaths = vaultDatabases.require(vaultId).pathHistory.listLeft(Images.tableName)
-  const images = formerPaths.size ? await Images.listByIds(vaultId, [...formerPaths.keys()]) : []
-  const entity = images.map(({ id, filepath }) => ({ id, vaultId, filepath, formerPaths: formerPaths.get(id) }))
-  if (entity.length) context.emit('utils', 'utils index entity', { vaultId, type: EntityType.IMAGE, entity })
 }
 
 /**

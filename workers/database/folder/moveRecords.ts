@@ -41,7 +41,6 @@ export async function moveRecords(
   for (const folder of archived) stored.folders.delete(folder.filepath)
   for (const [path, { id }] of stored.folders) folderIds.set(newPath(path), id)
 
-  const { pathHistory } = context.$deviceService.vaultDatabases.require(vaultId)
   const isShared = Documents.vault(vaultId)?.type === 'remote'
   const listed = new Set(isShared ? entries.map(({ filepath }) => filepath) : [])
   const folders = [...stored.folders.keys()].flatMap(path => movedFolder(path, newPath(path), stored, folderIds, sep))
@@ -49,8 +48,6 @@ export async function moveRecords(
     const inFolder = pathWithFolder(path, newPath, stored, sep)
     return movedPage(path, newPath(path), stored, folderIds, sep, listed).map(page => ({
       ...page,
-      // One that is back has the title from which the name of its file was made.
-      ...(page.title && { title: pathHistory.titleAt(page.id, newPath(path)) ?? page.title }),
       // The page may have moved already with its folder, which is saved first. If it is at neither of these paths, the
       // person has moved it in the meantime, and it stays there.
       movedFrom: [path, inFolder],

@@ -159,7 +159,7 @@ describe('what others do while the vault is open', () => {
     },
   )
 
-  test('where only its text tells that a page has another name, links lead to it and no file changes', async () => {
+  test('where only its text tells that a page has another name, no file changes until somebody edits it', async () => {
     const link = 'See [[Plan]]\n\nlast\n'
     disk.put('Plan.md', plan)
     disk.put('Log.md', link)
@@ -171,12 +171,9 @@ describe('what others do while the vault is open', () => {
     await wait(3000)
     expect(disk.read('Log.md')).toBe(link)
 
-    disk.put('Log.md', link.replace('See', 'Read'))
-    await untilTold(async () => expect((await byTitle('Log'))?.content).toContain('Read'))
     const log = (await byTitle('Log'))!
-    expect(log.content).toContain(`id="${id}"`)
     await application.window.save(disk.id, 'documents', { id: log.id, content: log.content.replace('last', 'lasts') })
-    await vi.waitFor(() => expect(disk.read('Log.md')).toBe('Read [[Plan]]\n\nlasts\n'))
+    await vi.waitFor(() => expect(disk.read('Log.md')).toBe('See [[Aim]]\n\nlasts\n'))
   })
 
   test('a folder with pictures that git gives another name changes no file, and pages go on showing them', async () => {
@@ -193,29 +190,7 @@ describe('what others do while the vault is open', () => {
 
     const log = (await byTitle('Log'))!
     await application.window.save(disk.id, 'documents', { id: log.id, content: log.content.replace('last', 'lasts') })
-    await vi.waitFor(() => expect(disk.read('Log.md')).toBe(text.replace('last', 'lasts')))
-  })
-
-  test('whoever renames a page that git had renamed corrects the links by all names that it had', async () => {
-    const links = (name: string) => `See [[${name}]] and [it](${name}.md), as in\n\n![](Plan.png)\n`
-    disk.put('Plan.md', plan)
-    disk.put('Plans.md', links('Plan'))
-    await untilTold(async () => expect(await application.pages()).toHaveLength(4))
-    const { id = '' } = (await byTitle('Plan')) ?? {}
-    const renameAsGit = async (from: string, to: string) => {
-      disk.put(to, plan)
-      rmSync(disk.in(from))
-      const findPath = async () => (await application.pages()).find(page => page.id === id)?.filepath
-      await untilTold(async () => expect(await findPath()).toBe(disk.in(to)))
-    }
-    await renameAsGit('Plan.md', 'Aim.md')
-    disk.put('Aims.md', links('Aim'))
-    await untilTold(async () => expect((await byTitle('Aims'))?.content).toContain(id))
-    await renameAsGit('Aim.md', 'Goal.md')
-    await application.window.save(disk.id, 'documents', { id, title: 'Hope' })
-    await vi.waitFor(() =>
-      expect([disk.read('Plans.md'), disk.read('Aims.md')]).toEqual([links('Hope'), links('Hope')]),
-    )
+    await vi.waitFor(() => expect(disk.read('Log.md')).toContain('![bay](Jobs/bay.png)'))
   })
 
   test('a new file with the words of a template is no page that has gone', async () => {

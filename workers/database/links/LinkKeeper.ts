@@ -1,5 +1,4 @@
-import { groupBy } from 'lodash-es'
-import type { FormerPaths } from '@/shared/bus/requests/utils'
+import { groupBy, mapValues } from 'lodash-es'
 import { findNamedFile, listReferences, plainPath } from '@/shared/pageHtml/patterns'
 import { ChangeType, TOLD_TO_ALL, type ChangeRecord, type Image, type StoredDocument } from '@/shared/records'
 import { createTurns, type Turns } from '@/shared/timing'
@@ -34,6 +33,8 @@ interface VaultLinks {
   renewInTurn: Turns
   /** Former paths of what other programs have moved, by the ids of the records. */
   movedByOthers: Map<string, string>
+  /** Records that are about to move, and to which no link is corrected. */
+  left: Set<string>
   repair?: ReturnType<typeof setTimeout>
   search?: ReturnType<typeof setTimeout>
 }
@@ -136,11 +137,15 @@ export class LinkKeeper {
   followMove(vaultId: string, { key, oldObj, mods, source }: ChangeRecord<{ filepath?: string | null }>): void {
     if (!oldObj?.filepath || !('filepath' in (mods ?? {}))) return
     if (source !== 'device') return this.renewSoon(vaultId)
-    const { pathHistory } = this.repository.context.$deviceService.vaultDatabases.require(vaultId)
-    if (pathHistory.hasLeft(key, oldObj.filepath)) return
-    const { movedByOthers } = this.of(vaultId)
+    const { movedByOthers, left } = this.of(vaultId)
+    if (left.delete(key)) return
     if (!movedByOthers.has(key)) movedByOthers.set(key, oldObj.filepath)
     this.repairLater(vaultId)
+  }
+
+  /** Other programs are about to move these records. Links to them are corrected when somebody edits the pages with them. */
+  leaveLinksTo(vaultId: string, ids: readonly string[]): void {
+    for (const id of ids) this.of(vaultId).left.add(id)
   }
 
   private repairLater(vaultId: string): void {
@@ -190,7 +195,7 @@ export class LinkKeeper {
     const moved = Object.keys(lastPaths)
     if (moved.length === 0) return
     const { Images, Projects } = this.repository.context.$deviceService
-    const formerPaths = await this.addOlderPaths(vaultId, lastPaths)
+    const formerPaths = mapValues(lastPaths, path => [path])
     // Right after a start the converters may not know the pictures yet.
     await Images.indexes.introduce(vaultId, moved)
     const folders = await Projects.table(vaultId).getExisting(moved)
@@ -204,20 +209,6 @@ export class LinkKeeper {
     ])
     // The window shows the address of a link, such as "Work/Plan.md", and the title of a page that is deleted later.
     await renewLinks(this.repository, vaultId, [...pageIds], { formerPaths, movedFolders, onlyDead }, TOLD_TO_ALL)
-  }
-
-  /** Git has renamed files without correcting the links to them. These count as long as no other file lies there. */
-  private async addOlderPaths(vaultId: string, lastPaths: Record<string, string>): Promise<FormerPaths> {
-    const { context, tableName } = this.repository
-    const { Images, vaultDatabases } = context.$deviceService
-    const { pathHistory } = vaultDatabases.require(vaultId)
-    await pathHistory.ready()
-    const left = new Map([tableName, Images.tableName].flatMap(table => [...pathHistory.listLeft(table)]))
-    const withOlder = Object.entries(lastPaths).map(async ([id, last]) => {
-      const older = await this.listFree((left.get(id) ?? []).filter(path => path !== last))
-      return [id, [last, ...older]]
-    })
-    return Object.fromEntries(await Promise.all(withOlder)) as FormerPaths
   }
 
   /** Of these paths those at which there is nothing. */
@@ -236,6 +227,7 @@ export class LinkKeeper {
       isComplete: false,
       arrived: new Map<string, number>(),
       movedByOthers: new Map<string, string>(),
+      left: new Set<string>(),
       renewInTurn: createTurns(),
     }
     this.vaults.set(database, vault)

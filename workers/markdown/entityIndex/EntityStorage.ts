@@ -124,7 +124,6 @@ export class EntityStorage {
     if (kind === EntityType.IMAGE && record.remoteUri) index.paths.add(record.remoteUri, record.id, false)
     if (kind === EntityType.INTEGRATION_DATA && record.key) index.paths.add(`jira:${record.key}`, record.id, false)
 
-    for (const path of record.formerPaths ?? []) index.paths.add(toIndexedPath(kind, path), record.id)
     if (!record.filepath) return
     index.paths.add(toIndexedPath(kind, record.filepath), record.id)
     index.idsByFilepath.set(record.filepath, record.id)

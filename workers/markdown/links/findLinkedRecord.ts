@@ -40,11 +40,7 @@ function pickLinkTarget(
   const endOf = (candidate: IndexedRecord) => `/${withoutPageEnding(pathOf(candidate))}.md`.slice(-link.length)
   const exact = candidates.filter(candidate => endOf(candidate) === link)
   const present = exact.length ? exact : candidates.filter(candidate => pathKey(endOf(candidate)) === pathKey(link))
-  if (!present.length) {
-    const hasLeft = ({ id, formerPaths = [] }: IndexedRecord) =>
-      !context.followed?.has(id) && formerPaths.some(filepath => endOf({ id: '', filepath }) === link)
-    return candidates.find(hasLeft) ?? (context.spellings ? undefined : candidates[0])
-  }
+  if (!present.length) return context.spellings ? undefined : candidates[0]
   // A page that is being copied into the vault means those that are copied with it, not one that the vault has there.
   const isElsewhere = context.entity.filepath && !pathOf(context.entity).startsWith(context.vaultFolder)
   const whole = isElsewhere ? null : context.vaultFolder + link.slice(1)

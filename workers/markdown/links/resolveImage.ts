@@ -43,8 +43,7 @@ function resolveDeviceImage(path: string, context: ConversionContext, newId?: st
   const pathEnd = path.replace(/^(?:\.\.?\/)+/, '')
   const endsSo = (filepath: string) =>
     `/${withSlashes(filepath, storage.sep)}`.endsWith(`/${pathEnd.replace(/^\//, '')}`)
-  const isThere = ({ id, filepath, formerPaths = [] }: IndexedRecord) =>
-    !context.spellings || endsSo(filepath ?? '') || (!context.followed?.has(id) && formerPaths.some(endsSo))
+  const isThere = ({ filepath }: IndexedRecord) => !context.spellings || endsSo(filepath ?? '')
   const images = storage.getByIndex(vaultId, EntityType.IMAGE, media?.filepath ?? pathEnd).filter(isThere)
   // One that is still to come will lie there. That another folder has an image of its name tells nothing.
   if (images.length && newId && !media) return null

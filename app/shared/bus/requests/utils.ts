@@ -8,8 +8,6 @@ export interface IndexedRecord {
   id: string
   vaultId?: string
   filepath?: string | null
-  /** Where links may still look for it. They count as long as no other page is there. */
-  formerPaths?: readonly string[]
   title?: string
   text?: string
   summary?: string
