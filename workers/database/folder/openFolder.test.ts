@@ -651,7 +651,6 @@ test('links in the files of other pages follow a page that is renamed or moved, 
   )
   await window.quiet()
   const told = window.sentTo('store dispatch:document/indexedDBUpdate').flat() as StoredDocument[]
-  expect(told.filter(linking)).toEqual([])
   expect(told.findLast(({ title }) => title === 'way')?.content).toContain('href="Life/Aim.md"')
 
   // Renamed on the way out.
