@@ -144,6 +144,22 @@ export class FolderEntityService extends EntityController<Folder> {
     return crypto.randomUUID()
   }
 
+  /** Whoever moves a public page or folder out of a shared folder could take it for private. */
+  tellIfStillPublic(moved: Document | Folder, targetId: string | null | undefined): void {
+    const isPage = 'title' in moved
+    const leaves = targetId !== undefined && this.isShared(isPage ? moved.projectId : moved.parentId)
+    if (!leaves || this.isShared(targetId) || !publicationOf(moved)) return
+
+    const { entities, utils } = this.context
+    const unpublish = () =>
+      isPage ? entities.page.update({ id: moved.id, sharingUuid: null }) : this.toggleSharing(moved.id, false)
+    utils.showMiscNotification(`Anybody with its address can still read this ${isPage ? 'page' : 'folder'}`, {
+      action: 'redirect',
+      actionText: 'Unpublish',
+      callback: () => void unpublish(),
+    })
+  }
+
   /** The folder itself and what is in it, as far as it could be public and is not. */
   listPrivate(id: string): Contents {
     return this.listWithin(id, record => canBePublic(record) && !record.sharingUuid)

@@ -32,9 +32,11 @@ test('three acts give an address, which is told, and "Unpublish" takes away all 
   expect(useFolderStore().byId('trips')?.sharingUuid).toBe(address)
   await documents.update({ id: 'rome', projectId: null })
   await documents.update({ id: 'rome', projectId: 'trips' })
+  await folder.update({ id: inner, parentId: null })
+  await folder.update({ id: inner, parentId: 'trips' })
   const forMakers = "Anybody with the folder's address can read this"
-  const forMovers = 'Anybody with its address can still read this page'
-  expect(told.mock.calls.map(([text]) => text)).toEqual([forMakers, forMakers, forMovers])
+  const forMovers = ['page', 'folder'].map(moved => `Anybody with its address can still read this ${moved}`)
+  expect(told.mock.calls.map(([text]) => text)).toEqual([forMakers, forMakers, ...forMovers])
 
   await folder.toggleSharing('trips', false)
   expect(listPublic()).toEqual([])

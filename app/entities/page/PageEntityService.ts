@@ -3,7 +3,6 @@ import { isEqual, upperFirst } from 'lodash-es'
 import type { PageStatus } from '@/shared/constants'
 import { toDailyDocTitle } from '@/shared/dates'
 import { findLabels } from '@/shared/pageHtml/patterns'
-import { publicationOf } from '@/shared/publication'
 import type { Document, Task } from '@/shared/records'
 import { readRecurringExceptions } from '@/shared/recurringExceptions'
 import { renameHeaderLabel } from '@/shared/vaultFolder/headerLabels'
@@ -48,19 +47,6 @@ export class PageEntityService extends PageContentService {
 
   update(change: PageFields): Promise<void> {
     return this.store.update(change)
-  }
-
-  /** Whoever moves a public page out of a shared folder could take it for private. */
-  tellIfStillPublic(page: Document, { projectId }: Partial<Document>): void {
-    const { entities, utils } = this.context
-    const leaves =
-      projectId !== undefined && entities.folder.isShared(page.projectId) && !entities.folder.isShared(projectId)
-    if (!leaves || !publicationOf(page)) return
-    utils.showMiscNotification('Anybody with its address can still read this page', {
-      action: 'redirect',
-      actionText: 'Unpublish',
-      callback: () => void this.update({ id: page.id, sharingUuid: null }),
-    })
   }
 
   displayTitle(pageOrId: Partial<Document> | string | null | undefined): string {

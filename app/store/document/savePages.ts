@@ -61,7 +61,7 @@ export function createPageSaving(
     if (!page || !vaultId || changesNothing(given)) return
     const change = settleAddress(given, page)
 
-    services.entities.page.tellIfStillPublic(page, change)
+    services.entities.folder.tellIfStillPublic(page, change.projectId)
 
     const stampsUpdate = !meta?.omitUpdate
     if (page.status === 'new') return create(vaultId, page, change)

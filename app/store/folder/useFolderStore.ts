@@ -84,6 +84,8 @@ export const useFolderStore = defineStore('folder', () => {
   }
 
   async function update(change: Change<Folder>): Promise<void> {
+    const folder = byId(change.id)
+    if (folder) services.entities.folder.tellIfStillPublic(folder, change.parentId)
     const isNew = change.status === 'new'
     await table.saveUntilStored(isNew ? { ...change, status: 'created' } : change)
   }
