@@ -5,7 +5,6 @@ import type { Publications } from '../sharing/Publications'
 import type { SecretBox } from '../storage/SecretBox'
 import type { Storage } from '../storage/Storage'
 import type { Kind } from './kinds'
-import { Origins } from './Origins'
 import { Starts } from './Starts'
 
 /** Whose records: every query names the user, so that nobody reaches another's. No vault is the empty text. */
@@ -73,7 +72,6 @@ export class Records {
    * also when a backup was put back that does not know of the latest.
    */
   readonly start: number
-  readonly origins: Origins
   readonly starts: Starts
   private lastTime: number
 
@@ -85,7 +83,6 @@ export class Records {
     const last = storage.one<{ receivedAt: number }>('SELECT receivedAt FROM records ORDER BY revision DESC LIMIT 1')
     this.lastTime = last?.receivedAt ?? 0
     this.start = Math.max(this.lastRevision + 1, Date.now() * 1000)
-    this.origins = new Origins(storage, this.start)
     this.starts = new Starts(storage, this)
   }
 
@@ -152,7 +149,7 @@ export class Records {
         const stored = this.find(scope, kind, record.id)
         requireUnchanged(stored, baseRevision)
         if (!stored && returned) this.requireNotDeletedSince(scope, kind, record.id, returned)
-        return this.writeSettled(scope, kind, record, returned)
+        return this.writeSettled(scope, kind, record)
       }),
     )
   }
@@ -160,10 +157,10 @@ export class Records {
   /** Sets the given fields of stored records. A deleted one stays so, which the writer learns with its next pull. */
   update(scope: Scope, kind: Kind, changes: SentRecord[]): Written[] {
     return this.storage.together(() =>
-      changes.map(({ baseRevision, returned, sealedFor: _keySet, ...change }) => {
+      changes.map(({ baseRevision, returned: _returned, sealedFor: _keySet, ...change }) => {
         const stored = this.find(scope, kind, change.id)
         requireUnchanged(stored, baseRevision)
-        if (stored) return this.writeSettled(scope, kind, { ...stored, ...change }, returned)
+        if (stored) return this.writeSettled(scope, kind, { ...stored, ...change })
         if (!this.row(scope, kind, change.id)) throw new Refusal(404, `unknown record ${change.id}`)
         return { id: change.id }
       }),
@@ -219,9 +216,8 @@ export class Records {
    * A record can name the address of another one. Taking it away is a second write, with a revision that its writer does
    * not know and fetches like any other.
    */
-  private writeSettled(scope: Scope, kind: Kind, record: StoredRecord, returned: ReturnedRow | undefined): Written {
+  private writeSettled(scope: Scope, kind: Kind, record: StoredRecord): Written {
     const written = this.write(scope, kind, record)
-    if (returned) this.origins.noteReturned(scope, kind, record, returned, written.revision)
     const isShared = kind === 'documents' || kind === 'projects'
     if (!isShared || !this.publications.hasForeignAddress(scope, kind, record)) return written
     if (record['sealProof']) return { ...written, isUnpublished: true }
@@ -237,7 +233,6 @@ export class Records {
     if (before < start) this.starts.note(start, before)
     const revision = Math.max(before + 1, start)
     const body = JSON.stringify({ ...record, revision })
-    this.origins.keepReplaced(scope, kind, record, revision)
     storage.run(`DELETE FROM records ${whereOne}`, scope.userId, scope.vaultId, kind, id)
     storage.run(
       'INSERT INTO records VALUES (?, ?, ?, ?, ?, ?, ?, ?)',

@@ -1,7 +1,7 @@
 import type { LostRevisions, SeenRevisions, Start } from '@/shared/cloud/contract'
 import type { Storage } from '../storage/Storage'
 
-/** Of each account's lost starts, and of all others, the latest that devices are told of. */
+/** The latest that devices are told of. */
 const MOST = 100
 
 interface StoredStart {
@@ -11,7 +11,7 @@ interface StoredStart {
 
 /**
  * The starts of the backend. Their revisions tell what was lost when a backup was put back, and whether one text led to
- * another. The backup has forgotten some of the starts, so devices tell of them.
+ * another. The backup has forgotten some of the starts, but devices remember them.
  */
 export class Starts {
   constructor(
@@ -61,28 +61,12 @@ export class Starts {
   }
 
   /** In their order. */
-  list(userId: string): Start[] {
+  list(): Start[] {
     const { start, lastRevision } = this.present
     const known = this.storage
-      .all<StoredStart>(
-        `SELECT first, before FROM starts UNION SELECT first, before FROM lostStarts WHERE userId = ?
-         ORDER BY first DESC LIMIT ?`,
-        ...[userId, MOST],
-      )
+      .all<StoredStart>('SELECT first, before FROM starts ORDER BY first DESC LIMIT ?', MOST)
       .map(({ first, before }): Start => [first, before])
       .reverse()
     return known.some(([first]) => first === start) ? known : [...known, [start, lastRevision]]
-  }
-
-  learn(userId: string, starts: Start[]): void {
-    const { storage } = this
-    storage.together(() => {
-      for (const [first, before] of starts) {
-        storage.run(
-          'INSERT OR IGNORE INTO lostStarts SELECT ?, ?, ? WHERE NOT EXISTS (SELECT 1 FROM starts WHERE first = ?)',
-          ...[userId, first, before, first],
-        )
-      }
-    })
   }
 }

@@ -14,8 +14,6 @@ const revisionsShape = z.array(z.number()).max(mostExcepted + 1)
 const seenShape = z
   .object({ revisions: revisionsShape, starts: z.array(z.tuple([z.int(), z.int()])).max(1000) })
   .or(revisionsShape.transform(revisions => ({ revisions, starts: [] })))
-const idsShape = z.array(z.string()).max(1000)
-const withRevision = z.object({ lostRevision: z.coerce.number().default(Number.MAX_SAFE_INTEGER) })
 const withSince = z.object({ since: z.coerce.number().default(0) })
 const withTerms = z.object({
   baseRevision: z.union([z.literal('null').transform(() => null), z.coerce.number()]).optional(),
@@ -26,12 +24,11 @@ const withTerms = z.object({
 
 export function recordRoutes(backend: Backend): void {
   const { server, records } = backend
-  server.post(lostPath, ({ caller, body }) => {
+  server.post(lostPath, ({ body }) => {
     const seen = read(seenShape, body)
-    records.starts.learn(caller.userId, seen.starts)
     const answer: KnownRevisions = {
       lost: records.starts.findLost(seen),
-      starts: records.starts.list(caller.userId),
+      starts: records.starts.list(),
     }
     return answer
   })
@@ -80,9 +77,8 @@ function routesOf(backend: Backend, root: string, kind: Kind): void {
     return save(caller, batch.records, batch.create)
   })
 
-  server.post(`${root}/returned`, ({ caller, body, query }) =>
-    records.origins.find(caller, kind, read(idsShape, body), read(withRevision, query).lostRevision),
-  )
+  // Earlier versions ask for what they can join a lost record from.
+  server.post(`${root}/returned`, () => ({}))
 
   /** Answers only ids and revisions. The writer has the rest, and after a first upload all of it would come back. */
   function save(caller: Caller, changes: StoredRecord[], create: boolean): Written[] {

@@ -2,11 +2,8 @@ import { z } from 'zod'
 
 export const withId = z.object({ id: z.string().min(1).max(500) })
 
-const lostShape = z.object({ revision: z.int(), start: z.int(), row: withId.loose().optional() })
-const returnedShape = lostShape.extend({ isUnchanged: z.boolean(), earlier: z.array(lostShape).max(10).optional() })
-
 /** A record is kept as it comes; only its id means something here. */
-export const recordShape = withId.extend({ returned: returnedShape.optional() }).loose()
+export const recordShape = withId.extend({ returned: z.object({ revision: z.int() }).optional() }).loose()
 
 export const batchShape = z.object({ records: z.array(recordShape).max(1000), create: z.boolean() })
 

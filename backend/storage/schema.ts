@@ -158,4 +158,8 @@ export const schemaSteps = [
      SELECT 1 FROM records
      WHERE userId = rowOrigins.userId AND vaultId = rowOrigins.vaultId AND kind = rowOrigins.kind AND id = rowOrigins.id
        AND isDeleted = 0 AND ifnull(json_extract(records.body, '$.encryptedData'), '') <> '');`,
+  // Where no common text is known after a backup was put back, all that either side says stays.
+  `DROP TRIGGER forgetOrigins;
+   DROP TABLE rowOrigins;
+   DROP TABLE lostStarts;`,
 ]

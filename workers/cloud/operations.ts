@@ -40,8 +40,6 @@ export function createOperations(cloud: CloudService): CloudOperations {
     'cloud delete': ({ entity, payload: { id, vaultId, ...terms } }) =>
       withService(entity, service => service.delete(id, vaultId, terms)),
 
-    'cloud list origins': ({ entity, payload: { ids, lostRevision, vaultId } }) =>
-      withService(entity, service => service.listOrigins(ids, lostRevision, vaultId)),
     'cloud find lost revisions': seen => cloud.http.request('POST', lostPath, { body: seen }),
 
     'cloud fetch feed': ({ url }) =>

@@ -1,6 +1,6 @@
 import type { CloudRecord, CloudResponse } from '../bus/requests/cloud'
 import type { CloudHttp } from './CloudHttp'
-import { apiRoot, type DeletionTerms, type Origin } from './contract'
+import { apiRoot, type DeletionTerms } from './contract'
 
 export type VaultId = string | null | undefined
 
@@ -31,10 +31,6 @@ export class CloudEntityService {
 
   listDeleteChanges(vaultId: VaultId, since?: number): Promise<CloudResponse<CloudRecord[]>> {
     return this.http.request('GET', `${this.APIRoot(vaultId)}/deletechanges`, { query: { since } })
-  }
-
-  listOrigins(ids: string[], lostRevision: number, vaultId: VaultId): Promise<CloudResponse<Record<string, Origin[]>>> {
-    return this.http.request('POST', `${this.APIRoot(vaultId)}/returned`, { body: ids, query: { lostRevision } })
   }
 
   save(record: CloudRecord, options?: CloudSaveOptions, vaultId?: VaultId): Promise<CloudResponse<CloudRecord>> {

@@ -21,7 +21,6 @@ export interface SeenRevisions {
   starts: Start[]
 }
 
-/** `starts` are those of the backend, and those that devices of the account know besides. */
 export interface KnownRevisions {
   lost: LostRevisions | null
   starts: Start[]
@@ -33,32 +32,9 @@ export interface LostRevisions {
   before: number
 }
 
-/** What a device had of a record before a backup was put back. */
-export interface LostRow {
+/** Goes with a record that a device sends back after that: which revision it had before. */
+export interface ReturnedRow {
   revision: number
-  /** The last start that the device knew by then. */
-  start: number
-  /** If the device still has it. */
-  row?: CloudRow
-}
-
-/** Goes with a record that a device sends back after that. */
-export interface ReturnedRow extends LostRow {
-  /** The record is as it was in that revision, and nobody has written it since. Then it is the row. */
-  isUnchanged: boolean
-  /** What the device had of it before earlier backups. */
-  earlier?: LostRow[]
-}
-
-/** A row from which others went on with a record after that: the backup had it, or a device has sent it back. */
-export interface Origin extends LostRow {
-  /** The revision that went on from it. */
-  next: number
-}
-
-interface CloudRow {
-  id: string
-  [field: string]: unknown
 }
 
 /** Names the version of the application that asks, so that an account can keep out those that are too old for it. */

@@ -9,7 +9,7 @@ import type {
   GoogleEventsQuery,
   InGoogleCalendar,
 } from '../../integrations'
-import type { DeletionTerms, KnownRevisions, Origin, SeenRevisions } from '../../cloud/contract'
+import type { DeletionTerms, KnownRevisions, SeenRevisions } from '../../cloud/contract'
 import type { Credentials } from '../../records'
 import type { LinearCloudRequests } from '../../linear'
 import type { Request } from '../requests'
@@ -116,11 +116,6 @@ export interface CloudRequests extends JiraCloudRequests, LinearCloudRequests {
 
   /** What the backend no longer knows of these revisions. */
   'cloud find lost revisions': Request<SeenRevisions, CloudResponse<KnownRevisions>>
-  /** From what others went on with these records since a revision was lost, by the records' ids. */
-  'cloud list origins': Request<
-    CloudCall<{ vaultId: string; ids: string[]; lostRevision: number }>,
-    CloudResponse<Record<string, Origin[]>>
-  >
 
   'github integration request': Request<GithubRestRequest, GithubRestAnswer>
 

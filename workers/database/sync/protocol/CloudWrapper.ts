@@ -6,7 +6,7 @@ import type {
   LoadedEntity,
   RequestedEntity,
 } from '@/shared/bus/requests/cloud'
-import { longestTransfer, type DeletionTerms, type Origin } from '@/shared/cloud/contract'
+import { longestTransfer, type DeletionTerms } from '@/shared/cloud/contract'
 import type { WorkerContext } from '../../context'
 
 type Reply<Data> = Promise<Partial<CloudResponse<Data>>>
@@ -32,10 +32,6 @@ export class CloudWrapper {
 
   initialLoadDeleteChanges(vaultId: string, requestedEntities: RequestedEntity[]): Reply<LoadedEntity[]> {
     return this.ask('initialLoadDeleteChanges', 'cloud initial load delete changes', { vaultId, requestedEntities })
-  }
-
-  listOrigins(vaultId: string, ids: string[], lostRevision: number): Reply<Record<string, Origin[]>> {
-    return this.ask('listOrigins', 'cloud list origins', { vaultId, ids, lostRevision })
   }
 
   listDeleteChanges(vaultId: string, timestamp: number): Reply<CloudRecord[]> {

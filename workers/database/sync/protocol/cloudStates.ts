@@ -1,4 +1,3 @@
-import type { ReturnedRow } from '@/shared/cloud/contract'
 import type { Database } from '../../layer/Database'
 import type { WriteTransaction } from '../../layer/Transaction'
 import { recordKey } from '../changeSets/readChangesSince'
@@ -22,12 +21,10 @@ export interface CloudState {
    */
   row?: SyncedRecord
   /**
-   * The cloud has forgotten the record, or its deletion, since a backup was put back. This is what the device had of it,
-   * until it has sent that or has joined it with what is there by then.
+   * The cloud has forgotten the record, or its deletion, since a backup was put back. This is the revision that the device
+   * had of it, until it has sent that or has joined it with what is there by then. `row` is that of this revision.
    */
-  lost?: LostRow
-  /** The same of earlier backups, the latest first. Others may have gone on from what the device had by then. */
-  formerlyLost?: LostRow[]
+  lost?: { revision: number; /** The last start that the device knew by then. */ start: number }
   /** Of a deleted record: the `updatedAt` that it had. */
   deletedState?: unknown
   /** A row that was sent after that one and not answered. The cloud may have it. */
@@ -47,23 +44,6 @@ export interface CloudState {
   hasJoinedDay?: boolean
   /** Of a record that was the same as another one: the id of that. What arrives may still name this one. */
   mergedInto?: string
-}
-
-export interface LostRow extends Pick<ReturnedRow, 'revision' | 'start'> {
-  row?: SyncedRecord
-}
-
-/** So many texts are kept that backups have taken from the cloud. */
-export const MOST_LOST = 3
-
-/** What the device had of a lost record each time, the latest first. */
-export function listLost({ lost, formerlyLost = [] }: CloudState): LostRow[] {
-  return lost ? [lost, ...formerlyLost] : []
-}
-
-/** For a record that the cloud has again. */
-export function makeGood({ lost, formerlyLost = [] }: CloudState): Pick<CloudState, 'lost' | 'formerlyLost'> {
-  return lost ? { lost: undefined, formerlyLost: [lost, ...formerlyLost].slice(0, MOST_LOST) } : {}
 }
 
 /** By the records' ids. */

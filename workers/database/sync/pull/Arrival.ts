@@ -1,8 +1,8 @@
-import { compact, times } from 'lodash-es'
-import type { LostRevisions, Origin } from '@/shared/cloud/contract'
+import { compact } from 'lodash-es'
+import type { LostRevisions } from '@/shared/cloud/contract'
 import { idsOf } from '../../base/Fields'
 import { recordKey } from '../changeSets/readChangesSince'
-import { listLost, MOST_LOST, readCloudStates, type CloudState } from '../protocol/cloudStates'
+import { readCloudStates, type CloudState } from '../protocol/cloudStates'
 import type { Session } from '../protocol/Session'
 import { readEdits, type Edit } from '../services/readEdits'
 import { openRecords } from '../services/recordFields'
@@ -32,14 +32,6 @@ export interface Held {
    */
   cloudRow?: SyncedRecord
   sentRows?: SyncedRecord[]
-  /** What it had each time before a backup was put back, the latest first, and from what others went on since. */
-  lostRows?: (SyncedRecord | undefined)[]
-  origins?: OpenedOrigin[]
-}
-
-/** Without a row where the account's keys don't vouch for it. */
-export interface OpenedOrigin extends Omit<Origin, 'row'> {
-  row?: SyncedRecord
 }
 
 /** What a pull decides for one record. `storeArrivals` then stores it. */
@@ -82,15 +74,13 @@ async function openCloudRows({ vaultId }: Pull, service: SyncableService, held: 
     const opened = await openRecords(service, vaultId, compact(rows))
     return new Map(opened.map(row => [row.id, row]))
   }
-  const [rows, sentRows, ...lostRows] = await Promise.all([
+  const [rows, sentRows] = await Promise.all([
     open(changed.map(({ state }) => state.row)),
     open(changed.map(({ state }) => state.sentRow)),
-    ...times(MOST_LOST + 1, index => open(changed.map(({ state }) => listLost(state)[index]?.row))),
   ])
   for (const record of changed) {
     record.cloudRow = rows.get(record.id)
     record.sentRows = compact([sentRows.get(record.id)])
-    record.lostRows = lostRows.map(ofBackup => ofBackup.get(record.id))
   }
 }
 

@@ -1,22 +1,22 @@
-import { compact, groupBy, sortBy, uniqBy } from 'lodash-es'
-import type { LostRevisions, Origin } from '@/shared/cloud/contract'
+import { groupBy, sortBy, uniqBy } from 'lodash-es'
+import type { LostRevisions } from '@/shared/cloud/contract'
 import { ChangeType } from '@/shared/records'
 import { readPage } from '../../base/records/readPage'
 import type { Database } from '../../layer/Database'
 import { timeOf } from '../../base/Fields'
 import { recordKey } from '../changeSets/readChangesSince'
-import { CLOUD_STATES, isInCloud, listLost, makeGood, storeCloudStates, type CloudState } from '../protocol/cloudStates'
+import { CLOUD_STATES, isInCloud, storeCloudStates, type CloudState } from '../protocol/cloudStates'
 import { demand } from '../protocol/replies'
 import { tablesOf, type Session } from '../protocol/Session'
 import { ledTo, listSeenRevisions, NEVER } from '../protocol/SyncContext'
 import { differingFields, isWritten, keptRow } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
-import { unchanged, type Arrival, type Held, type OpenedOrigin, type Pull } from './Arrival'
-import { decryptIncomingData, type OpenedRow } from './decryptIncomingData'
+import { unchanged, type Arrival, type Held, type Pull } from './Arrival'
+import type { OpenedRow } from './decryptIncomingData'
 import { fetchDeleteChanges, type Fetched } from './fetchRemoteData'
-import { joinPages } from './joinChanges'
 
 const STATES_AT_ONCE = 500
+const MOST_STARTS = 100
 
 type StoredState = CloudState & { id: string }
 
@@ -39,15 +39,14 @@ export async function fetchDeletions(session: Session): Promise<{ deletions: Fet
 
 /** The backend is asked only after it was started again. */
 async function findLostRevisions(session: Session, start: number | undefined): Promise<LostRevisions | null> {
-  const { syncContext } = session
-  const isNew = start !== undefined && (start !== syncContext.start || !syncContext.starts)
-  return isNew ? askForLost(session, listSeenRevisions(syncContext)) : null
-}
-
-async function askForLost({ context, syncContext }: Session, revisions: number[]): Promise<LostRevisions | null> {
-  const seen = { revisions, starts: syncContext.starts ?? [] }
+  const { context, syncContext } = session
+  const { starts } = syncContext
+  if (start === undefined || (start === syncContext.start && starts)) return null
+  const seen = { revisions: listSeenRevisions(syncContext), starts: starts ?? [] }
   const { data } = await demand(context.invoke('cloudService', 'cloud find lost revisions', seen))
-  syncContext.starts = data?.starts ?? []
+  // A backup has forgotten some.
+  const known = uniqBy([...(data?.starts ?? []), ...seen.starts], ([first]) => first)
+  syncContext.starts = sortBy(known, ([first]) => first).slice(-MOST_STARTS)
   return data?.lost ?? null
 }
 
@@ -72,12 +71,12 @@ async function oweLost(
     await storeCloudStates(
       database,
       states.flatMap(state => {
-        const { revision, row, owed = [] } = state
+        const { revision, owed = [] } = state
         // A pull that broke off may have brought it from a later start.
-        const present = { revision: revision ?? 0, start: (revision ?? 0) > lastSeen ? 0 : start, row }
+        const present = { revision: revision ?? 0, start: (revision ?? 0) > lastSeen ? 0 : start }
         // Of several backups the first counts, unless the record was joined with what others had written after it.
         const isNews = !state.lost || state.lost.revision < present.revision
-        const known = { ...state, ...(isNews && { ...makeGood(state), lost: present }), row: undefined }
+        const known = { ...state, ...(isNews && { lost: present }) }
         if (stored.has(state.id) === isInCloud(state)) return { ...known, revision: null, owed }
         // Of a row that was refused here, or deleted by a change that is still in the log, nothing is known now.
         return isInCloud(state) ? { ...known, revision: undefined } : []
@@ -116,7 +115,7 @@ export function replaceRestored(
     return isDeleted && isOld ? unchanged(held, { revision, lost: undefined, owed: [] }) : null
   }
   const isRefused = lost && row && service.takes?.(stored, row.opened) === false
-  const isFormer = isRefused || listLost(state).some(row => ledTo(syncContext, revision, row))
+  const isFormer = isRefused || (state.lost && ledTo(syncContext, revision, state.lost))
   if (!state.lost || !isFormer) return null
   const owed = differingFields(stored, row?.opened ?? {}).filter(field => isWritten(service, field))
   return unchanged(held, { row: row ? keptRow(service, row.sealed) : undefined, revision, owed })
@@ -148,63 +147,13 @@ export async function withoutDeletedAgain(
   return rows.filter(({ id }) => !left.has(id))
 }
 
-/** From what others went on with those of these records that were lost. */
-export async function readOrigins(
-  pull: Pull,
-  service: SyncableService,
-  ids: string[],
-  states: Map<string, CloudState>,
-): Promise<Map<string, OpenedOrigin[]>> {
-  const lostIds = ids.filter(id => states.get(id)?.lost?.revision)
-  if (!service.keepsRows || lostIds.length === 0) return new Map()
-  const revisions = lostIds.map(id => states.get(id)!.lost!.revision)
-  const request = service.service.listOrigins(pull.vaultId, lostIds, Math.min(...revisions))
-  const origins = Object.entries((await demand(request)).data ?? {})
-  const all = origins.flatMap(([, ofRecord]) => ofRecord)
-  // Whoever has sent them back may know of starts that were unknown before.
-  const isUnknown = ({ start }: Origin) => !pull.syncContext.starts?.some(([first]) => first === start)
-  if (all.some(isUnknown)) await askForLost(pull, [])
-  const withRows = all.filter(({ row }) => row)
-  const rows = await decryptIncomingData(pull, service, compact(all.map(({ row }) => row)), states)
-  const opened = new Map(withRows.map((origin, index) => [origin, rows[index]?.opened]))
-  return new Map(
-    origins.map(([id, ofRecord]) => [id, ofRecord.map(origin => ({ ...origin, row: opened.get(origin) }))]),
-  )
-}
-
 /**
- * For a lost record that was sent back by another device, or written in, before this one could send its own. Both had the
- * same history for a while, so the rows from which they went apart are the latest that led to both.
+ * For a lost record in which others have written before this device could send its own. Nobody knows from which text they
+ * went on, so all that either says stays. What is private on one side is private.
  */
-export function withCommonRow({ syncContext }: Pick<Pull, 'syncContext'>, held: Held, revision: number): Held {
-  const { id, state, cloudRow, sentRows = [], lostRows = [], origins = [] } = held
-  if (!state.lost) return held
-  // Earlier ones are in the row that this device has joined with its own already, and later ones not yet in this row.
-  const joined = cloudRow ? (state.revision ?? 0) : 0
-  const news = origins.filter(({ next }) => next > joined && next <= revision)
-  if (cloudRow && news.length === 0) return held
-
-  const start = syncContext.starts?.at(-1)?.[0] ?? 0
-  const present = cloudRow ? [] : [{ revision, start, row: undefined }]
-  const common = listLost(state).flatMap((lost, index) =>
-    [...news, ...present].flatMap(origin => {
-      if (ledTo(syncContext, lost.revision, origin)) return { ...lost, row: lostRows[index] }
-      return ledTo(syncContext, origin.revision, lost) ? origin : []
-    }),
-  )
-  const known = uniqBy([{ revision: state.revision ?? 0, start, row: cloudRow }, ...common], 'revision')
-  const isIncluded = (revision: number) =>
-    known.some(later => later.row && later.revision > revision && ledTo(syncContext, revision, later))
-  const rows = sortBy(known, 'revision').flatMap(({ row, revision }) => (row && !isIncluded(revision) ? row : []))
-  // There can be several, each with words that the others lack. Without any, all that either side has stays.
-  const join = (one: unknown, other: unknown) => (one === undefined ? other : joinPages(null, one, other))
-  const commonRow = rows.reduce<SyncedRecord>(
-    (joined, row) => ({ ...joined, ...row, content: join(joined['content'], row['content']) }),
-    { id },
-  )
-  const withText = (content: unknown) => ({ ...commonRow, content })
-  const mayHave = sentRows.map(({ content }) => withText(content))
-  if (lostRows[0]) mayHave.push(withText(join(commonRow['content'], lostRows[0]['content'])))
-  // Since then all fields may have been changed here.
-  return { ...held, state: { ...state, revision: null }, edit: undefined, cloudRow: commonRow, sentRows: mayHave }
+export function withoutBase(held: Held, row: SyncedRecord): Held {
+  const { id, stored, state } = held
+  if (!state.lost || isInCloud(state)) return held
+  const cloudRow = { id, sharingUuid: stored?.['sharingUuid'] || row['sharingUuid'] }
+  return { ...held, edit: undefined, cloudRow, sentRows: [] }
 }

@@ -1,6 +1,5 @@
 import { pick } from 'lodash-es'
 import { isLaterStamp } from '../../repositories/images/dataStamp'
-import { makeGood } from '../protocol/cloudStates'
 import { differingFields } from '../services/recordFields'
 import type { SyncedRecord } from '../services/SyncableService'
 import type { Arrival, Held, Pull } from './Arrival'
@@ -39,6 +38,6 @@ export async function chooseBytes(
     ...arrival,
     record: isAsChosen ? record : { ...record, ...ofBytes },
     // Somebody else may write in the row before the bytes are there.
-    state: { ...arrival.state, owed, ...(owed.length > 0 ? pick(state, ['lost', 'formerlyLost']) : makeGood(state)) },
+    state: { ...arrival.state, owed, lost: owed.length > 0 ? state.lost : undefined },
   }
 }

@@ -13,7 +13,6 @@ const gone = {
   row: undefined,
   sentRow: undefined,
   lost: undefined,
-  formerlyLost: undefined,
 }
 /** How often a deletion is prepared again when a person has changed something in between. */
 const ATTEMPTS = 5
@@ -76,14 +75,14 @@ async function applyDeletions(
 }
 
 function depart(service: SyncableService, held: Held, deletion: SyncedRecord | undefined): Arrival {
-  const { stored, lostRows } = held
+  const { stored, state, cloudRow } = held
   if (service.takes?.(stored, null) === false) return unchanged(held, gone)
   const day = dayOf(stored) || held.state.day
   const arrival = { ...held, record: null, state: { ...held.state, ...gone, day, owed: undefined } }
   if (!stored || !bodyOf(stored, 'content')) return arrival
   // A backup may have taken the last words from the cloud before their deletion: whoever deleted the page never saw them.
-  const isSeen = timeOf(lostRows?.[0]?.updatedAt) <= timeOf(deletion?.['changedAt'])
-  if (!hasUnsentWords(service, isSeen ? held : { ...held, lostRows: undefined })) return arrival
+  const isSeen = !state.lost || timeOf(cloudRow?.updatedAt) <= timeOf(deletion?.['changedAt'])
+  if (!hasUnsentWords(service, isSeen ? held : { ...held, cloudRow: undefined })) return arrival
 
   const { record, owed } = keepDeleted(stored)
   return { ...arrival, record, state: { ...arrival.state, row: held.state.row, owed } }

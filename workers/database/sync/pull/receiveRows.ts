@@ -1,10 +1,10 @@
 import { chunk, remove } from 'lodash-es'
 import { idsOf, timeOf } from '../../base/Fields'
-import { makeGood, readCloudStates, readMerged, type CloudState } from '../protocol/cloudStates'
+import { readCloudStates, readMerged, type CloudState } from '../protocol/cloudStates'
 import { lastPushOf } from '../protocol/SyncContext'
 import { keptRow } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
-import { readOrigins, replaceRestored, withCommonRow, withoutDeletedAgain } from './afterBackup'
+import { replaceRestored, withoutBase, withoutDeletedAgain } from './afterBackup'
 import { readHeld, unchanged, type Arrival, type Held, type Pull } from './Arrival'
 import { decryptIncomingData, type OpenedRow } from './decryptIncomingData'
 import type { Twins } from './findTwins'
@@ -65,7 +65,6 @@ export async function receiveRows(
     const ofDays = (await service.listOfDays?.(pull, service, group)) ?? []
     const ids = [...new Set([...idsOf(group), ...twins.values(), ...ofDays])]
     const stillMerged = await listStillMerged(pull, service, arriving, states)
-    const origins = await readOrigins(pull, service, idsOf(group), states)
 
     const mergedInto = await service.indexedDB.writes.inTurn(pull.vaultId, ids, async () => {
       const decide = async (held: Held, index: number) => {
@@ -73,8 +72,7 @@ export async function receiveRows(
         if (!row) return unchanged(held, {})
         const arrived = opened[index] ?? null
         if (stillMerged.has(row.id)) return unchanged(held, { revision: revisionOf(row), owed: [] })
-        const known = { ...held, origins: origins.get(row.id) }
-        const arrival = arrive(pull, service, known, revisionOf(row), arrived)
+        const arrival = arrive(pull, service, held, revisionOf(row), arrived)
         return service.settle?.(pull, held, arrival, arrived) ?? arrival
       }
       const arrivals = await Promise.all((await readHeld(pull, service, ids)).map(decide))
@@ -109,7 +107,7 @@ function arrive(pull: Pull, service: SyncableService, known: Held, revision: num
 
   const lastPush = lastPushOf(pull.syncContext, service.tableName)
   const opened = withoutUnprovedSharing(pull, held, row)
-  const { owed: fields, ...resolution } = resolveRow(service, withCommonRow(pull, held, revision), opened, lastPush)
+  const { owed: fields, ...resolution } = resolveRow(service, withoutBase(held, opened), opened, lastPush)
   const owed = row.movedBy ? [...(fields ?? []), row.movedBy] : fields
   return {
     ...held,
@@ -120,7 +118,7 @@ function arrive(pull: Pull, service: SyncableService, known: Held, revision: num
       ...{ revision, isSealed: row.isProved, owed },
       ...{ row: keptRow(service, row.sealed), sentRow: undefined },
       hasJoinedDay: owed && held.state.hasJoinedDay,
-      ...(!owed && makeGood(held.state)),
+      ...(!owed && { lost: undefined }),
     },
   }
 }

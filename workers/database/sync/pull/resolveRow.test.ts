@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest'
 import { ChangeType } from '@/shared/records'
-import type { SyncContext } from '../protocol/SyncContext'
 import type { SyncableService } from '../services/SyncableService'
-import { withCommonRow } from './afterBackup'
+import { withoutBase } from './afterBackup'
 import type { Held } from './Arrival'
 import { resolveRow } from './resolveRow'
 
@@ -83,24 +82,8 @@ test.each([
     row: page('one', 'two four', 'five'),
     joined: page('one', 'two four three', 'five'),
   },
-  {
-    name: 'a backup was put back, and its loss was made good by whoever had written the lost text',
-    held: {
-      state: { ...state, revision: null, lost: { revision: 12, start: 10 } },
-      lostRows: [page('one', 'two')],
-      origins: [{ revision: 11, start: 10, next: 20, row: page('one') }],
-    },
-    stored: page('one', 'two five'),
-    row: page('one', 'four', 'two three'),
-    joined: page('one', 'four', 'two three five'),
-  },
 ])('nothing is lost or doubled when $name', ({ held, stored, row, joined }) => {
   const edit = { type: ChangeType.UPDATE, key: 'page', fields: ['content'], base: stored }
   const whole: Held = { id: 'page', read: null, stored, edit, ...held }
-  const starts: [number, number][] = [
-    [10, 0],
-    [20, 5],
-  ]
-  const pull = { syncContext: { starts } as SyncContext }
-  expect(resolveRow(service, withCommonRow(pull, whole, 20), row, 0).record).toMatchObject(joined)
+  expect(resolveRow(service, withoutBase(whole, row), row, 0).record).toMatchObject(joined)
 })

@@ -23,7 +23,9 @@ type Resolution = Pick<Arrival, 'record' | 'overwritten'> & { owed?: string[] }
  */
 export function resolveRow(service: SyncableService, held: Held, row: SyncedRecord, lastPush: number): Resolution {
   const { stored, edit } = held
-  if (!stored) return edit?.type === ChangeType.DELETE ? resolveDeleted(held, row, lastPush) : { record: row }
+  if (!stored && edit?.type === ChangeType.DELETE) return resolveDeleted(held, row, lastPush)
+  // A backup can bring back what was deleted.
+  if (!stored) return held.state.lost ? withoutAddress(row) : { record: row }
 
   const formerRow = findFormerRow(service, held, row)
   const base = formerRow ?? edit?.base
@@ -95,7 +97,7 @@ function mayHaveSameLines({ state, cloudRow, sentRows = [] }: Held): boolean {
 
 /** Whether the record holds a text or has a name that no other device has. */
 export function hasUnsentWords(service: SyncableService, held: Held): boolean {
-  const changed = listChangedHere(service, held, held.lostRows?.[0] ?? held.cloudRow)
+  const changed = listChangedHere(service, held, held.cloudRow)
   return ['content', 'title'].some(field => changed.includes(field))
 }
 
@@ -105,11 +107,14 @@ export function hasUnsentWords(service: SyncableService, held: Held): boolean {
  */
 function resolveDeleted({ edit }: Held, row: SyncedRecord, lastPush: number): Resolution {
   const time = timeOf(row.updatedAt)
-  if (time > timeOf(edit?.base?.updatedAt) && time + STALE_AFTER > lastPush)
-    return row['sharingUuid'] ? { record: { ...row, sharingUuid: null }, owed: ['sharingUuid'] } : { record: row }
+  if (time > timeOf(edit?.base?.updatedAt) && time + STALE_AFTER > lastPush) return withoutAddress(row)
   const isNewText = bodyOf(row, 'content') && !isSame(edit?.base?.['content'], row['content'])
   // The cloud refused the deletion because of this row, so it is sent again.
   return isNewText ? keepDeleted(row) : { record: null, owed: [] }
+}
+
+function withoutAddress(row: SyncedRecord): Resolution {
+  return row['sharingUuid'] ? { record: { ...row, sharingUuid: null }, owed: ['sharingUuid'] } : { record: row }
 }
 
 /**

@@ -3,7 +3,7 @@ import { ChangeType } from '@/shared/records'
 import { quietly } from '../../sharing/quietly'
 import { timeOf } from '../../base/Fields'
 import { recordKey } from '../changeSets/readChangesSince'
-import { CLOUD_STATES, makeGood, storeCloudStates, writeCloudStates, type CloudState } from '../protocol/cloudStates'
+import { CLOUD_STATES, storeCloudStates, writeCloudStates, type CloudState } from '../protocol/cloudStates'
 import { CONFLICT, isFromBackend, isSuccess, NOT_FOUND } from '../protocol/replies'
 import type { Session } from '../protocol/Session'
 import { noteOwnRevision, noteWritten } from '../protocol/SyncContext'
@@ -89,7 +89,6 @@ export function stateAfter(outcome: Outcome): CloudState {
   }
   const isGone = type === ChangeType.DELETE
   const revision = isGone ? null : Number(answer?.['revision'])
-  const lost = isGone ? { lost: undefined, formerlyLost: undefined } : makeGood(state)
-  const rows = { row: isGone ? undefined : state.sentRow, sentRow: undefined, hasJoinedDay: undefined, ...lost }
+  const rows = { row: isGone ? undefined : state.sentRow, sentRow: undefined, hasJoinedDay: undefined, lost: undefined }
   return { ...state, ...rows, revision, isSealed: 'sealProof' in body, owed: undefined, isTooLarge: false }
 }

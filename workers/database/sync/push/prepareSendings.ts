@@ -1,17 +1,14 @@
-import { compact, times } from 'lodash-es'
+import { pick } from 'lodash-es'
 import type { ReturnedRow } from '@/shared/cloud/contract'
 import { ChangeType } from '@/shared/records'
 import { bodyOf } from '../../base/Fields'
-import { isInCloud, listLost, MOST_LOST, readCloudStates, type CloudState } from '../protocol/cloudStates'
+import { isInCloud, readCloudStates, type CloudState } from '../protocol/cloudStates'
 import type { Session } from '../protocol/Session'
 import type { Edit } from '../services/readEdits'
 import { filterOutProperties, isNews, keptRow } from '../services/recordFields'
 import type { LocalChange, SyncableService, SyncedRecord } from '../services/SyncableService'
 import { encryptChanges } from './encryptChanges'
 import { refuseForSize } from './refuseForSize'
-
-/** With longer ones beside it, a page might not pass a proxy. */
-const LONGEST_LOST_ROW = 150_000
 
 /** A change with the request that carries it. */
 export interface Sending extends LocalChange {
@@ -73,7 +70,6 @@ export async function prepareSendings(
     const sentRow = keptRow(service, isWhole ? body : { ...state.row, ...body })
     sending.state = { ...state, sentRow }
   }
-  await addLostRows(session, service, written)
   return prepared
 }
 
@@ -126,46 +122,21 @@ function toLocalChange(
   }
 }
 
-/**
- * Tells which state this device sends back of each lost record: another one may have a later state, or have deleted it.
- * Where somebody has written in it since, the row goes along from which they went on.
- */
-async function addLostRows(
-  session: Pick<Session, 'context' | 'vaultId'>,
-  service: SyncableService,
-  sendings: Sending[],
-): Promise<void> {
-  const returned = sendings.flatMap(({ state, obj, body }) => {
-    const [latest, ...earlier] = listLost(state)
-    return latest ? { latest, earlier, body, isUnchanged: latest.row?.updatedAt === obj?.updatedAt } : []
-  })
-  const seal = async (rows: (SyncedRecord | undefined)[]) => {
-    const sent = rows.filter(row => row !== undefined && JSON.stringify(row).length <= LONGEST_LOST_ROW)
-    const sealed = await encryptChanges(session, service, compact(sent))
-    return new Map(sealed.map(({ sealedFor: _keySet, ...row }) => [row.id, row]))
-  }
-  const latestRows = await seal(returned.map(({ latest, isUnchanged }) => (isUnchanged ? undefined : latest.row)))
-  const earlierRows = await Promise.all(
-    times(MOST_LOST, index => seal(returned.map(({ earlier }) => earlier[index]?.row))),
-  )
-  for (const { latest, earlier, body, isUnchanged } of returned) {
-    body['returned'] = {
-      ...{ ...latest, row: latestRows.get(body.id), isUnchanged },
-      earlier: earlier.map((lost, index) => ({ ...lost, row: earlierRows[index]!.get(body.id) })),
-    } satisfies ReturnedRow
-  }
-}
-
 /** An update names whole fields, with null for one that is gone. */
 function toBody(
   service: SyncableService,
   { isWhole, fields, state, data }: Sending,
   record: SyncedRecord,
 ): SyncedRecord {
-  const added = { ...(data && { data }), id: record.id, baseRevision: state.revision ?? null }
+  const added = { ...(data && { data }), id: record.id, baseRevision: state.revision ?? null, ...toReturned(state) }
   if (isWhole) return { ...record, ...added }
 
   const following = ['updatedAt', ...(service.quietFields ?? [])].filter(field => field in record)
   const names = [...fields, ...following, ...(fields.includes('content') ? ['mdContent'] : [])]
   return { ...Object.fromEntries(names.map(field => [field, record[field] ?? null])), ...added }
+}
+
+/** Another device may have deleted since what this one sends back. Earlier backends refuse it without the other fields. */
+function toReturned({ lost }: CloudState): { returned?: ReturnedRow } {
+  return lost ? { returned: { ...pick(lost, 'revision', 'start'), isUnchanged: false } as ReturnedRow } : {}
 }
