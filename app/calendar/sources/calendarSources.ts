@@ -1,5 +1,5 @@
 import { IntegrationType } from '@/shared/constants'
-import { APPLE_FULL_ACCESS } from '@/shared/integrations'
+import { APPLE_FULL_ACCESS, IntegrationAuthStatus } from '@/shared/integrations'
 import type { Integration } from '@/shared/records'
 import { useIntegrationStore } from '@/store'
 import type { CalendarEntry } from '@/store/integration/useIntegrationStore'
@@ -32,6 +32,11 @@ export function sourceColorOf(calendar: ColoredCalendar | null): string | undefi
 export function sectionName(source: Integration): string {
   const name = isFeed(source) ? calendarsOf(source)[0]?.name : (source.data?.googleAccountEmail ?? source.data?.name)
   return typeof name === 'string' ? name : 'Calendar'
+}
+
+/** Google takes and gives nothing more until the account is connected again. */
+export function isRefused({ type, authStatus }: Integration): boolean {
+  return type === IntegrationType.GOOGLE_CALENDAR && authStatus === IntegrationAuthStatus.UNAUTHORIZED
 }
 
 export function lacksAccess({ type, data }: Integration): boolean {
