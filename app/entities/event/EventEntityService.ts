@@ -37,8 +37,12 @@ export class EventEntityService extends EntityController<CalendarEvent> {
     this.context.utils.showMiscNotification('Event deleted', { actionText: 'Undo', action: 'redirect', callback })
   }
 
+  /** To a series that has no answer yet, "Going" and "Maybe" are for all its days. */
   async respond(event: CalendarEvent, email: string, responseStatus: Attendee['responseStatus']): Promise<void> {
-    const { id, attendees } = event
+    const isForAll = event.status === 'new' && responseStatus !== 'declined'
+    const series = isForAll ? this.byId(event.velnorRecurringId ?? '') : null
+    const isOpen = series?.attendees?.some(guest => guest.email === email && guest.responseStatus === 'needsAction')
+    const { id, attendees } = (isOpen && series) || event
     const answer = { id, attendees, guests: { answered: { email, responseStatus } } }
     const isSent = await this.orTell('Your response could not be sent', this.saveChange(answer))
     if (isSent) this.context.utils.showMiscNotification('Response sent')
