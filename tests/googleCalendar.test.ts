@@ -94,16 +94,15 @@ test('an account that Google refuses is connected again, and read at once with i
   Object.assign(google, { accessToken: 'third-token', refreshToken: 'second-refresh-token' })
   await exposeServices(page)
   await page.evaluate(() => {
-    const { entities, utils, workers } = window.services
+    const { entities, workers } = window.services
     workers.integrations.emit('integrations manual run', { vaultId: entities.vault.active!.id })
-    utils.navigation.openSettings('calendars')
   })
-  await page.waitForSelector('::-p-text(Google has refused access)')
+  await shows('Google has refused access to ann@example.org')
   google.calendars.push({ id: 'choir', summary: 'Choir', accessRole: 'reader' })
-  await click('Add Calendar')
-  await click('Add Google Calendar')
+  await click('Connect Again', '.my-day-panel')
   await page.bringToFront()
-  await page.waitForSelector('::-p-text(Google has refused access)', { hidden: true })
+  await shows('Google has refused access', true)
+  await page.evaluate(() => window.services.utils.navigation.openSettings('calendars'))
   await page.waitForSelector('::-p-text(Choir)')
   await page.keyboard.press('Escape')
 })
@@ -136,6 +135,8 @@ test('an event is made, moved to another calendar and deleted', async () => {
   await click('Yoga', '.my-day-panel')
   await press('Edit Event')
   await press('Delete Event')
+  await page.waitForSelector('::-p-text(Google tells the guests that it is cancelled)')
+  await click('Delete', '[role="dialog"] footer')
   await holds(TEAM_CALENDAR, ['Retro'])
   await shows('Yoga', true)
 })
@@ -155,6 +156,45 @@ test('an event on which Google is late is not known yet, stays in its form, and 
   await page.waitForSelector('[aria-label="Title"]', { hidden: true })
   await shows('Brunch')
   expect(google.requests.filter(({ body }) => (body as { summary?: string })?.summary === 'Brunch')).toHaveLength(1)
+})
+
+test('what was typed stays when the form closes, and while a guest has no address', async () => {
+  google.put(OWN_CALENDAR, { summary: 'Interview', start: todayAt(16), end: todayAt(17) })
+  await shows('Interview')
+  await click('Interview', '.my-day-panel')
+  await press('Edit Event')
+  await page.locator('[aria-label="Title"]').fill('Second talk')
+  await page.mouse.click(5, 5)
+  await page.waitForSelector('::-p-text(Discard changes?)')
+  await click('Keep Editing')
+  await page.locator('[aria-label="Add guests"]').fill('Bob, Eve <eve@example.org>')
+  await click('Save')
+  await page.waitForSelector('::-p-text(“Bob” has no e-mail address)')
+  await press('Remove Bob')
+  await click('Save')
+  await shows('Second talk')
+  expect(google.eventsOf(OWN_CALENDAR).at(-1)!.attendees).toEqual([{ email: 'eve@example.org', displayName: 'Eve' }])
+})
+
+test('"Maybe" to a series without an answer is for all its days, and "Not Going" for one', async () => {
+  const attendees = [{ email: OWN_CALENDAR, self: true, responseStatus: 'needsAction' }]
+  const recurrence = ['RRULE:FREQ=DAILY;COUNT=3']
+  google.put(OWN_CALENDAR, { summary: 'Tasting', recurrence, start: todayAt(14), end: todayAt(15), attendees })
+  await shows('Tasting')
+  async function answer(label: string): Promise<void> {
+    await click('Tasting', '.my-day-panel')
+    await page.locator('.a-select').click()
+    await click(label, '[role="listbox"]')
+    await page.keyboard.press('Escape')
+  }
+  const answers = () =>
+    google
+      .eventsOf(OWN_CALENDAR)
+      .flatMap(event => (event.summary === 'Tasting' ? event.attendees![0]!.responseStatus : []))
+  await answer('Maybe')
+  await eventually(() => expect(answers()).toEqual(['tentative']))
+  await answer('Not Going')
+  await eventually(() => expect(answers()).toEqual(['tentative', 'declined']))
 })
 
 test('one day of a series is changed without the others', async () => {

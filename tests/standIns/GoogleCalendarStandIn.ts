@@ -114,6 +114,8 @@ export class GoogleCalendarStandIn extends StandIn {
   }
 
   private save(calendarId: string, fields: Event): StandInAnswer {
+    if (fields.attendees?.some(({ email }) => !/^[^\s@<>]+@[^\s@<>]+$/.test(email ?? '')))
+      return { status: 400, body: { error: { code: 400, message: 'Invalid attendee email.' } } }
     const [start, end] = [fields.start, fields.end].map(side => omitBy(side, isNil) as NonNullable<Event['start']>)
     const isTime = (side: typeof start) =>
       side?.date ? !side.dateTime && /^[\d-]{10}$/.test(side.date) : Date.parse(side?.dateTime ?? '') > 0

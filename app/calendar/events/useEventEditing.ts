@@ -1,24 +1,37 @@
-import { computed, onBeforeUnmount, ref, shallowRef } from 'vue'
+import { computed, onBeforeUnmount, ref, shallowRef, type Component } from 'vue'
 import { isOfGoogle } from '@/entities/event/googleChanges'
 import { useServices } from '@/services'
+import { validEmail } from '@/shared/cloud'
 import { isRecurringEvent } from '@/shared/dates'
 import type { CalendarEvent } from '@/shared/records'
 import { useEventStore } from '@/store'
 import { registerDraft } from '@/ui/drafts'
+import type { CloseModal } from '@/ui/modal/modalKey'
+import { namedModals } from '@/ui/namedScreens'
+import DeleteEventModal from './DeleteEventModal.vue'
+import DiscardEventModal from './DiscardEventModal.vue'
 import { editEvent, withoutOccurrence, type Scope } from './editEvent'
 import { changesOf, momentOfLastDay, toDraft, type EventDraft } from './EventDraft'
 import { ruleForWholeDays, ruleFromStart } from './repetition'
 
-/** The form of one event. However the form closes, what was typed is saved, unless the person cancels. */
-export function useEventEditing(event: CalendarEvent) {
-  const { entities } = useServices()
+/** What a form holds. It can outlive the form. */
+export type EventTyping = ReturnType<typeof beginTyping>
+
+function beginTyping(before: EventDraft) {
+  return { before, draft: shallowRef(before), isRuleChosen: ref(false), chosenScope: ref<Scope>('one') }
+}
+
+/**
+ * The form of one event. However the form closes, what was typed is saved, unless the person cancels. Google tells the
+ * guests of a change, so there the person has to save it themselves, and is asked.
+ */
+export function useEventEditing(event: CalendarEvent, typed?: EventTyping) {
+  const { entities, modalStack, utils } = useServices()
   const events = useEventStore()
   const seriesOf = () => repeating(event.velnorRecurringId ? events.byId(event.velnorRecurringId) : null)
   const isNew = !events.byId(event.id)
-  const before = toDraft(event, seriesOf())
-  const draft = shallowRef(before)
-  const isRuleChosen = ref(false)
-  const chosenScope = ref<Scope>('one')
+  const typing = typed ?? beginTyping(toDraft(event, seriesOf()))
+  const { before, draft, isRuleChosen, chosenScope } = typing
   /** A new rule always concerns the whole series. */
   const scope = computed(() => (isRuleChosen.value ? 'all' : chosenScope.value))
   let isDone = false
@@ -44,9 +57,16 @@ export function useEventEditing(event: CalendarEvent) {
   async function save(): Promise<boolean> {
     if (isDone) return false
     if (!isNew && !isChanged()) return true
+    const changes = changesOf(draft.value, before)
+    const withoutAddress = isAtGoogle() && changes.guests?.invited?.find(({ email }) => !validEmail(email))
+    if (withoutAddress) {
+      utils.showErrorNotification(`“${withoutAddress.email}” has no e-mail address`, {
+        description: 'Google invites guests by e-mail.',
+      })
+      return false
+    }
     isDone = true
     const series = seriesOf()
-    const changes = changesOf(draft.value, before)
     const rule = draft.value.rule === before.rule ? undefined : draft.value.rule
     // Days of the series that were changed by themselves. Google moves them along with the series. Without a move it
     // leaves them as they are, and a guest of all events would be missing there.
@@ -65,9 +85,10 @@ export function useEventEditing(event: CalendarEvent) {
   }
 
   async function remove(): Promise<boolean> {
-    isDone = true
     const series = seriesOf()
     const whole = series && scope.value === 'one' ? null : (series ?? event)
+    if (isOfGoogle(event) && !(await isConfirmed(DeleteEventModal, { event: whole ?? event }))) return false
+    isDone = true
     if (isOfGoogle(event)) isDone = await entities.event.removeAtGoogle(whole ?? event)
     else if (whole) void entities.event.removeWithUndo([whole, ...exceptionsOf(whole)])
     else if (series)
@@ -80,11 +101,29 @@ export function useEventEditing(event: CalendarEvent) {
     return id ? events.byParentId(id) : []
   }
   const isChanged = () => Object.keys(changesOf(draft.value, before)).length > 0 || draft.value.rule !== before.rule
+  const isAtGoogle = () => Boolean(draft.value.calendar.integrationId)
+
+  async function isConfirmed(component: Component, bind: Record<string, unknown>): Promise<boolean> {
+    let isAccepted = false
+    const accept = (close: CloseModal) => {
+      isAccepted = true
+      void close()
+    }
+    await modalStack.show({ component, bind, on: { accept } })
+    return isAccepted
+  }
+
+  /** If something was typed, the person is asked first. */
+  async function cancelSafely(): Promise<boolean> {
+    return (isDone = !isChanged() || (await isConfirmed(DiscardEventModal, { isNew })))
+  }
+
   const removeDraft = registerDraft(() => !isDone && isChanged())
-  onBeforeUnmount(() => {
+  onBeforeUnmount(async () => {
+    if (isChanged() && !isAtGoogle()) void save()
+    const isLeft = isDone || (await cancelSafely())
     removeDraft()
-    // Google tells the guests of a change, so there the person has to save it themselves.
-    if (isChanged() && !draft.value.calendar.integrationId) void save()
+    if (!isLeft) void modalStack.show({ component: namedModals.EventModal, bind: { event, typing }, givesWay: true })
   })
 
   return {
@@ -97,8 +136,8 @@ export function useEventEditing(event: CalendarEvent) {
     change,
     save,
     remove,
-    isChanged,
     cancel: () => (isDone = true),
+    cancelSafely,
   }
 }
 
