@@ -118,7 +118,7 @@ test('what is dropped lands where it is dropped: text in a title, a file in a fo
   await dropOn(treeRow('Trips'), { files: [file] })
   const trips = await folderId('Trips')
   await eventually(async () => expect(await pageOf('Dropped')).toMatchObject({ projectId: trips }))
-  expect((await pageOf('Dropped'))!.order).toBeGreaterThan((await pageOf('Oslo'))!.order)
+  expect((await pageOf('Dropped'))!.order).toBeGreaterThan((await pageOf('Oslo'))!.order!)
 })
 
 test('archived templates are in the archive, and a folder that holds them says so before it goes', async () => {
