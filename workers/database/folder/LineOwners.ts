@@ -13,10 +13,6 @@ export class LineOwners {
     for (const line of lines) if (this.owners.has(line)) this.add(id, [line])
   }
 
-  areOfSeveral(line: string): boolean {
-    return this.owners.get(line) === null
-  }
-
   /** By the ids of pages, how long the lines of theirs are that stand among these. */
   measure(lines: Iterable<string>): Map<string, number> {
     const shared = new Map<string, number>()
