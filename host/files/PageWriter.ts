@@ -171,7 +171,7 @@ export class PageWriter {
       }
       // Who has just emptied the file had read what it said before.
       const read = holdsText(current) ? current : before
-      if (former) this.lookBack(vault, record, former, current!.text, read?.content ?? '')
+      if (former) this.lookBack(vault, record, former, read?.content ?? '')
 
       // The file now has lines of another program that the database does not know: the watcher is to report it.
       if (merged.holdsNews) vault.register.expectNews(path)
@@ -183,19 +183,12 @@ export class PageWriter {
    * What another program still writes into the old file after it was replaced is told, and the database joins it with the
    * page, from what that program had read (`before`). Where nobody does, it is kept as a copy beside the new file.
    */
-  private lookBack(
-    vault: VaultFolder,
-    record: VaultFileWrite,
-    former: FormerFile,
-    replaced: string,
-    before: string,
-  ): void {
+  private lookBack(vault: VaultFolder, record: VaultFileWrite, former: FormerFile, before: string): void {
     const { id, kind, filepath } = record
     const path = filepath ?? ''
     const keepLateText = async () => {
       const text = await former.readLateText()
-      // Where only its time has changed, nobody has written there.
-      if (!text?.trim() || text === replaced) return
+      if (!text?.trim()) return
       const isPage = id !== undefined && kind === EntityKind.DOCUMENT
       if (isPage && !this.isEnding && (await exists(path))) {
         const { content } = parseFileContent(text.replace(/^\uFEFF/, ''))
