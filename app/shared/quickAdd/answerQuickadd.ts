@@ -9,11 +9,8 @@ import type { Place } from './TimeWords'
  * What the local assistant, the backend and the built-in parser say about a typed line. Times are read and written as the
  * asker's clock shows them, whatever the time zone here is.
  */
-export function answerQuickadd({
-  data,
-  ts,
-  ...options
-}: { data: string; ts: string } & QuickaddOptions): QuickaddReply {
+export function answerQuickadd(question: { data: string; ts: string } & QuickaddOptions): QuickaddReply {
+  const { data, ts, ...options } = question
   const occasion = findOccasion(data, readClock(ts), options)
   const places = occasion?.places ?? []
   const [parsed_text = '', parsed_elsewhere = ''] = places.map(({ text }) => text.trim())

@@ -34,6 +34,7 @@ const days: Form[] = [
   [`(?<one>${number})/(?<other>${number})(?:/(?<year>(?:20)?\\d\\d))?`, readFigures],
   [`(?<one>${number})\\.(?<other>${number})\\.(?<year>(?:20)?\\d\\d)?`, readFigures],
   [`(?<lead>(?:this |next |the )coming |this |next )?(?<days>${weekday}(?:${and}${weekday})*)\\.?`, readWeekdays],
+  [`(?<name>${weekday}),? (?<date>1[3-9]|2\\d|3[01])(?! (?:of |${months}))`, readNumberedWeekday],
   // With an hour, "mon-fri" is every one of these days.
   [`(?<first>${weekday})${to}(?<last>${weekday})(?:(?= (?:at )?(?<clock>\\d))|)`, readWeekdayRange],
   [`(?:the )?${ordinal}(?: of (?:the|every|each) month)?`, readDayOfMonth],
@@ -50,21 +51,20 @@ const unknownDays = [
   'yesterday|biweekly|(?:last|past|this|next) (?:week(?:end)?|month|year|night)',
   `(?:in|early|late|mid) (?:${months}|spring|summer|autumn|fall|winter)`,
   `${count} (?:day|week|month)s?(?: on| from| after| before)? (?:today|tomorrow|${weekday})`,
-  `(?:today|tomorrow|${weekday}) week|${weekday} after next`,
-  "christmas(?: eve| day)?|xmas|easter(?: (?:sun|mon)day)?|new year(?:['’]?s)?(?: eve| day)?|nye|halloween|thanksgiving",
-  '(?:good|black) friday|cyber monday',
+  `(?:today|tomorrow|${weekday}) week|${weekday} after next|week \\d\\d?|(?:good|black) friday|cyber monday`,
+  `(?:(?:the )?(?:${count} )?(?:day|week|month)s?|the ${weekday}) (?:after|before)`,
+  // "5 june 27" and "pay 15 may 20".
+  `(?:${number} ${months}|${months} ${number}),? ['’]?(?:1[3-9]|[2-9]\\d)(?! ?[-–])`,
+  "christmas(?: eve| day)?|xmas|easter(?: (?:sun|mon)day)?|new year(?:['’]?s)?(?: eve| day)?|nye|halloween|thanksgiving|valentine['’]?s",
 ]
 
 export const dayForms: Form[] = [
   ...days.map(([words, read]): Form => [`(?:(?<every>every|each) (?:${interval} )?)?(?:${words})`, read]),
   ...unknownDays.map((words): Form => [words, () => null]),
-  [
-    `(?:every|each) (?:${interval} )?(?<unit>day|week|month|year|quarter|fortnight|${partOfDay})s?`,
-    said => ({ every: readPeriod(said) }),
-  ],
+  [`(?:every|each) (?:${interval} )?(?<unit>day|week|month|year|quarter|fortnight|${partOfDay})s?`, readPeriod],
   [
     `(?<unit>daily|everyday|weekly|fortnightly|monthly|quarterly|yearly|annually)(?=\\s*$|,? (?:at|on|by|from|starting|\\d)|(?<=weekly) ${weekday}\\b)`,
-    said => ({ every: readPeriod(said) }),
+    readPeriod,
   ],
   [`(?:at )?(?:${partOfDay}|[ap]m)`, () => ({ needs: 'day before' })],
   [`in the ${partOfDay}`, () => ({ needs: 'company' })],
@@ -84,14 +84,14 @@ const periods: [beginning: RegExp, unit: Unit, interval: number][] = [
 ]
 
 /** "Quarterly" is every 3 months, and "every evening" every day. */
-function readPeriod({ interval, unit = '' }: Said): NonNullable<Meaning['every']> {
+function readPeriod({ interval, unit = '' }: Said) {
   const [, name = 'day', length = 1] = periods.find(([beginning]) => beginning.test(unit)) ?? []
-  return { unit: name, interval: length * readCount(interval) }
+  return { every: { unit: name, interval: length * readCount(interval) } }
 }
 
 function readDistance({ count, unit }: Said, now: Date): Meaning {
-  const { unit: name, interval } = readPeriod({ interval: count, unit })
-  return onDay(add(now, { [`${name}s`]: interval }))
+  const { every } = readPeriod({ interval: count, unit })
+  return onDay(add(now, { [`${every.unit}s`]: every.interval }))
 }
 
 function readDate({ from, first, date = '', month = '', year }: Said): Meaning | null | undefined {
@@ -106,14 +106,12 @@ function readDate({ from, first, date = '', month = '', year }: Said): Meaning |
   return fits(day) ? { ...onDay(day), ...ends } : null
 }
 
-/** "1/2" can be an amount, "3/15" is a date. With points, the day comes first everywhere. */
+/** "1/2" can be an amount, and "24/7" is no day. With points, the day comes first everywhere. */
 function readFigures({ text = '', one = '', other = '', year }: Said, _: Date, isEuropean: boolean) {
   const isDayFirst = parseInt(one) > 12 || ((isEuropean || text.includes('.')) && parseInt(other) <= 12)
   const [date, month] = isDayFirst ? [one, other] : [other, one]
-  if (parseInt(month) > 12) return undefined
-  const meaning = readDate({ date, month, year })
-  const isClear = year || parseInt(date) > 12 || (isEuropean && text.includes('.'))
-  return meaning && !isClear ? { ...meaning, needs: 'company' as const } : meaning
+  const meaning = parseInt(month) > 12 ? undefined : readDate({ date, month, year })
+  return meaning && !year ? { ...meaning, needs: 'company' as const } : meaning
 }
 
 function weekdaysOf(text: string): number[] {
@@ -142,6 +140,13 @@ function readWeekdays({ every, lead, days = '' }: Said, now: Date): Meaning | nu
   if (/^(?:week|work)/i.test(days)) return lead ? meaning : undefined
   if (numbers.length > 1) return null
   return !lead && /^(?:wed|sat|sun)$/i.test(days) ? { ...meaning, needs: 'company' } : meaning
+}
+
+/** "Friday 22" can be a later friday, or 22 of something. */
+function readNumberedWeekday({ name = '', date = '' }: Said, now: Date): null | undefined {
+  const { fits } = onWeekdays(weekdaysOf(name))
+  const later = Array.from({ length: 28 }, (_, count) => addDays(now, count + 7))
+  return later.some(day => fits!(day) && day.getDate() === parseInt(date)) ? null : undefined
 }
 
 function readNextWeek({ before, after }: Said, now: Date): Meaning {

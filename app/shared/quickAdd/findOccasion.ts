@@ -33,13 +33,12 @@ export function findOccasion(text: string, now: Date, options: QuickaddOptions):
   const phrases = findPhrases(text, now, options.date_format === 'EU')
   if (phrases.some(phrase => isUnsettled(text, phrase))) return null
 
-  const [first, second, ...more] = phrases.filter(phrase => isMeant(text, phrase))
-  if (!first || more.length) return null
-  const meant = second ? [first, second] : [first]
-  const isWhole = !second && namesDay(first)
+  const meant = phrases.filter(phrase => isMeant(text, phrase))
+  const [first, second] = meant
+  if (!first || meant.length > 2) return null
   // "Fix friday report at 5": that may be on friday.
-  if (!isWhole && phrases.some(phrase => !meant.includes(phrase) && namesDay(phrase))) return null
-  if (!isWhole && !second && !repeats(first) && mayNameDay(text, first)) return null
+  if ((second || !namesDay(first)) && phrases.length > meant.length) return null
+  if (!second && !namesDay(first) && !repeats(first) && mayNameDay(text, first)) return null
 
   const words = meant.flatMap(phrase => phrase.words)
   const occasion = readOccasion(words, text, now, options)
@@ -50,16 +49,19 @@ const dayWords = new RegExp(
   [
     '\\b(?:\\w*(?<!birth|holi)day|week|month)s?\\b',
     '\\b(?:mon|tues|wednes|thurs|fri|satur|sun)[day]{2,}\\b',
-    '\\d(?:st|nd|rd|th)\\b|\\d[./]\\d|\\bon \\d',
+    '\\d(?:st|nd|rd|th)\\b|\\d[./]\\d|\\d\\. \\w|\\bon \\d',
     `\\d\\W?${months}\\b|\\b${months}\\W{0,2}[\\d|]`,
+    '\\w[td]ag\\b|\\b(?:mittwoch|morgen|(?:lun|mar|mercre|jeu|vendre|same)di|dimanche|demain|domani|mañana|amanhã)',
+    '\\b(?:lunes|martes|mi[eé]rcoles|jueves|viernes|s[aá]bado|domingo|(?:lune|marte|mercole|giove|vener)d[iì]|sabato|domenica)',
   ].join('|'),
   'i',
 )
 
-/** An hour alone would be today's: not beside "firday" or "6.4", nor in "febuary 3 9:30". */
+/** An hour alone would be today's: not beside "firday", "Freitag" or "6.4", nor in "febuary 3 9:30". */
 function mayNameDay(text: string, hour: Phrase): boolean {
   const before = text.slice(0, hour.index)
-  return dayWords.test(`${before}|${text.slice(endOf(hour))}`) || (/\d,? $/.test(before) && /^\d/.test(hour.text))
+  if (/(?:\d|\b(?:Mo|Di|Mi|Do|Fr|Sa|So)\.?),? $/.test(before) && /^\d/.test(hour.text)) return true
+  return dayWords.test(`${before}|${text.slice(endOf(hour))}`)
 }
 
 function readOccasion(words: TimeWords[], text: string, now: Date, { pm_bias }: QuickaddOptions) {

@@ -11,13 +11,14 @@ const partOfHour = '(?:half|quarter|five|ten|twenty)'
 const clock = `(?:${[
   `(?:${hour}(?:[:.][0-5]\\d)?|${spoken}) ?(?:[ap]\\.?m\\b\\.?|o['’]?clock)`,
   `${hour}:[0-5]\\dh?`,
-  `${hour}h(?:[0-5]\\d)?`,
+  // "2h" is a length.
+  '(?:[01]\\d|2[0-3])h(?:[0-5]\\d)?',
   '(?:[01]\\d|2[0-3])[0-5][05]',
   'noon|midday|midnight',
   `(?:(?:a )?${partOfHour} (?:past|to) |half )?(?:${hour}|${spoken})(?:\\.[0-5]\\d| thirty)?`,
 ].join('|')})`
 /** Whatever stands before it, this is an hour. */
-const exactClock = new RegExp(`[ap]\\.?m\\b|clock|\\d[:h]|noon|mid|^0\\d{3}|${partOfHour} (?:past|to) `, 'i')
+const exactClock = new RegExp(`[ap]\\.?m\\b|clock|\\d[:h]|noon|mid|${partOfHour} (?:past|to) `, 'i')
 const duration = `(?:half an|${count}(?:[.,]5)?(?: and a half)?) ?(?<unit>m|min(?:ute)?s?|h|h(?:ou)?rs?)(?: and a half)?`
 
 export const hourForms: Form[] = [
@@ -28,7 +29,7 @@ export const hourForms: Form[] = [
   [`(?<lead>between )(?<from>${clock}) and (?<to>${clock})`, readHours],
   // "Friday 10 eggs" names eggs.
   [
-    `(?:(?<from>${hour})${to}(?<to>${hour})|(?<clock>1[0-2]|[1-9]))(?=[.!)]*\\s*$|,? (?:with|at|in|for) )`,
+    `(?:(?<from>${hour})${to}(?<to>${hour})|(?<clock>1[0-2]|[1-9]|0\\d[0-5]\\d))(?=[.!)]*\\s*$|,? (?:with|at|in|for) )`,
     ({ from, to, clock }) => ({ clocks: readClocks(clock ? [clock] : [from!, to!]), needs: 'day before' }),
   ],
 ]

@@ -8,7 +8,7 @@ const change = /\b(?:change|cut|decrease|increase|lower|move|postpone|push|raise
 /** "Every day except sunday" and "every week until may" say more than a rule can hold that is typed here. */
 const limit = /\b(?:except|excluding|but|last|until|till|for (?:\S+ )*(?:day|week|month|year|time)s?)\b/i
 /** "At 5 or 6" and "6 or 7 April" are not settled, and "at 9, 12 and 3" is more than one hour. */
-const choice = /^(?:, \d\d?)*,? (?:or|and|&) (?:(?:at|on|the) )*(?:\d|morning|afternoon|evening|night)/i
+const choice = /^(?:, \d\d?)*,? (?:or|and|&) (?:(?:at|on|the) )*(?:\d|sat|sun|morning|afternoon|evening|night)/i
 const choiceBefore = /\d(?:st|nd|rd|th)? (?:or|and|&) $/i
 /** "3pm ET" is another hour here. */
 const timeZone = /^ (?:UTC|GMT|[A-Z]{1,3}T)\b/
@@ -22,8 +22,7 @@ const determiner = /\b(?:the|an?|this|my|our|your|his|her|their) $/i
 /** Whether the words say when something takes place. */
 export function isMeant(text: string, phrase: Phrase): boolean {
   const [before, after] = [text.slice(0, phrase.index), text.slice(endOf(phrase))]
-  const isSpan = phrase.words.some(({ ends }) => ends)
-  if (!isSpan && otherTime.test(before)) return false
+  if (!phrase.words.some(({ ends }) => ends) && otherTime.test(before)) return false
   if ((/^from /i.test(phrase.text) || / from $/i.test(before)) && change.test(before)) return false
   return goesOn.test(after) || standsAlone(phrase, before, after)
 }
@@ -31,12 +30,8 @@ export function isMeant(text: string, phrase: Phrase): boolean {
 /** Whether more is said than one date or rule can hold. */
 export function isUnsettled(text: string, phrase: Phrase): boolean {
   const after = text.slice(endOf(phrase))
-  return (
-    choiceBefore.test(text.slice(0, phrase.index)) ||
-    choice.test(after) ||
-    (repeats(phrase) && limit.test(after)) ||
-    (namesHour(phrase) && timeZone.test(after))
-  )
+  if (choiceBefore.test(text.slice(0, phrase.index)) || choice.test(after)) return true
+  return (repeats(phrase) && limit.test(after)) || (namesHour(phrase) && timeZone.test(after))
 }
 
 /** Before any other word, "friday fish" only describes that, unless the line begins so or an "on" stands before it. */
@@ -48,6 +43,7 @@ function standsAlone(phrase: Phrase, before: string, after: string): boolean {
   // A day with its month is a date. But "3/4 cup" is an amount, and "Jan 5 photos" may be five of them.
   if (words.some(({ comes }) => comes === 'year' || comes === 'once'))
     return /[a-z]{3}|^\d{4}/i.test(text) && !(/[a-z]\.? \d+$/i.test(text) && /^ [a-z]+s\b/.test(after))
-  if (!isIntroduced && !beginning.test(before)) return false
+  // "On the 5th floor".
+  if (!beginning.test(before) && (!isIntroduced || words.every(({ comes }) => comes === 'month'))) return false
   return repeats(phrase) || (/day$|\d|^at /i.test(text) && /^ [a-z]/.test(after))
 }

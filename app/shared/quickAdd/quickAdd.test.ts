@@ -78,7 +78,6 @@ describe('the assistant’s parser', () => {
     ['call tomorrow Ann', 'tomorrow', 'Mar 13 / Mar 14', ''],
     ['tomorrow: call Ann', 'tomorrow:', 'Mar 13 / Mar 14', ''],
     ['pay on 1/2', 'on 1/2', 'Jan 2 / Jan 3', ''],
-    ['pay 3/15', '3/15', 'Mar 15 / Mar 16', ''],
     ['party friday 10pm to midnight', 'friday 10pm to midnight', 'Mar 14 22:00 / Mar 15 0:00', ''],
     ['work tomorrow from 9 to 5', 'tomorrow from 9 to 5', 'Mar 13 9:00 / Mar 13 17:00', ''],
   ])('%s', (data, phrase, dates, rule) => {
@@ -220,6 +219,9 @@ describe('the assistant’s parser', () => {
     ['tree guy coming at 4:30', 'tree guy coming', '2025-03-12 16:30', ''],
     ['guests coming saturday, buy wine', 'guests coming, buy wine', '2025-03-15', ''],
     ['buy bread, milk, friday', 'buy bread, milk', '2025-03-14', ''],
+    ['study maths 2h friday', 'study maths 2h', '2025-03-14', ''],
+    ['table for 2 friday at 8', 'table for 2', '2025-03-14 20:00', ''],
+    ['meeting on 5th floor friday', 'meeting on 5th floor', '2025-03-14', ''],
   ])('of "%s" remains "%s", for %s %s', (data, text, dates, rule) => {
     const reply = answerQuickadd({ data, ts, pm_bias: true, date_format: 'US' })
     const said = reply.date || [...new Set([reply.start, reply.end])].join(' / ').replace(/T(\d\d:\d\d):00/g, ' $1')
@@ -321,13 +323,28 @@ describe('the assistant’s parser', () => {
     'call Ann after 5pm',
     'book club next month',
     'haircut 6 or 7 April',
+    'support 24/7',
+    'car tax 06/26',
+    'passport 5 june 27',
+    'pay Ann 15 may 20',
+    'dentist friday 21',
+    'laundry on sat or sun',
+    'door code 0715',
+    'study maths 2h',
+    'visa two weeks before june 5',
+    'meet on the 5th floor',
+    'train leaves 9:40, arrives 12:15',
+    'Zahnarzt Freitag 14:00',
+    'Elternabend Do 19:00',
+    'dentiste mardi 14:00',
+    'dentista mañana 10:00',
   ])('"%s" has no date', data => {
     for (const date_format of ['US', 'EU']) {
       expect(answerQuickadd({ data, ts, pm_bias: true, date_format })).toMatchObject({ text: data, parsed_text: '' })
     }
   })
 
-  test.each(['wine 12/31', 'wine wednesday'])('"%s" is today on that day, also in the evening', data => {
+  test.each(['wine on 12/31', 'wine wednesday'])('"%s" is today on that day, also in the evening', data => {
     const reply = answerQuickadd({ data, ts: '2025-12-31T20:00:00', pm_bias: true, date_format: 'US' })
     expect(reply).toMatchObject({ text: 'wine', date: '2025-12-31' })
   })
