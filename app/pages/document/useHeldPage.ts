@@ -19,7 +19,10 @@ export function useHeldPage(pageId: () => string) {
   const held = (heldPages ??= shallowReactive(findHeld()))
 
   function findHeld(): Set<string> {
-    document.addEventListener('visibilitychange', () => document.hidden && appStorage.delete(DRAWING))
+    const forget = () => appStorage.delete(DRAWING)
+    // The host does not always hear the last words of a page that goes.
+    window.addEventListener('beforeunload', forget)
+    document.addEventListener('visibilitychange', () => document.hidden && forget())
     const left = appStorage.get(DRAWING) as { id: string; since: number } | null
     // A younger note is that of another tab, which draws the page just now.
     return new Set(left && Date.now() - left.since > LONGEST_DRAWING ? [left.id] : [])
