@@ -154,6 +154,11 @@ test.each([
     gives: `<ul>${item(`<p>a</p><ul>${item('<p>b</p>')}</ul>`)}</ul><pre><code>ls</code></pre><p></p>`,
   },
   {
+    keys: ['" /code"', 'Enter', '"ls"'],
+    on: `<ul>${item(`<p>a</p><ul>${item(`<p>b|</p><ul>${item('<p>c</p>')}</ul>`)}</ul>`)}</ul><p></p>`,
+    gives: `<ul>${item(`<p>a</p><ul>${item(`<p>b </p><ul>${item('<p>c</p>')}</ul>`)}</ul>`)}</ul><pre><code>ls</code></pre><p></p>`,
+  },
+  {
     keys: ['"---b"'],
     on: `<ul>${item('[ ] a', '[ ] |', '[ ] c')}</ul><p></p>`,
     gives: `<ul>${item('[ ] a')}</ul><hr><p>b</p><ul>${item('[ ] c')}</ul><p></p>`,

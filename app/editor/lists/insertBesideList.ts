@@ -5,9 +5,9 @@ export function isInList($position: ResolvedPos): boolean {
   return $position.parent.isTextblock && $position.node(-1)?.type.name === 'listItem'
 }
 
-/** Whether the caret is in an item without text and nested lists. */
-export function isEmptyItem({ empty, $from }: Selection): boolean {
-  return empty && isInList($from) && $from.parent.content.size === 0 && $from.node(-1).childCount === 1
+/** Whether the caret is in an item that becomes no block itself: it is empty, or others are nested in it. */
+export function staysItem({ empty, $from }: Selection): boolean {
+  return empty && isInList($from) && ($from.parent.content.size === 0 || $from.node(-1).childCount > 1)
 }
 
 /**

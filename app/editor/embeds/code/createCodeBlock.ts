@@ -4,7 +4,7 @@ import { chainCommands } from '@tiptap/pm/commands'
 import type { Editor } from '@tiptap/vue-3'
 import { CodeBlock } from '@/shared/pageHtml'
 import type { EditorContext } from '../../EditorContext'
-import { isEmptyItem } from '../../lists/insertBesideList'
+import { staysItem } from '../../lists/insertBesideList'
 import { insertBlocks } from '../insertBlocks'
 import { CodeBlockComponent } from './CodeBlockComponent'
 import { githubCodePaste, windowsLineEnds } from './codeClipboard'
@@ -43,7 +43,7 @@ export function createCodeBlock({ bubbleMenuExceptions, config, services }: Edit
             const type = getNodeType(nameOrType, tr.doc.type.schema)
             const isCode = type.spec.code
             // The engine would also lift the items beside this one.
-            if (isCode && isEmptyItem(tr.selection))
+            if (isCode && staysItem(tr.selection))
               return !dispatch || insertBlocks(tr, [type.create(attributes)]) !== null
             if (dispatch) (isCode ? writeOutElements : code.separateCodeLines)(tr)
             return chain().command(engineCommands.setNode(nameOrType, attributes)).run()
