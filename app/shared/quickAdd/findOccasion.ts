@@ -57,10 +57,10 @@ const dayWords = new RegExp(
   'i',
 )
 
-/** An hour alone would be today's: not beside "firday", "Freitag" or "6.4", nor in "febuary 3 9:30". */
+/** An hour alone would be today's: not beside "firday", "Freitag", "m/w" or "6.4", nor in "febuary 3 9:30". */
 function mayNameDay(text: string, hour: Phrase): boolean {
   const before = text.slice(0, hour.index)
-  if (/(?:\d|\b(?:Mo|Di|Mi|Do|Fr|Sa|So)\.?),? $/.test(before) && /^\d/.test(hour.text)) return true
+  if (/(?:\d|\b(?:Mo|Di|Mi|Do|Fr|Sa|So|[MTWFmtwf]|[Tt][hu])\.?),? $/.test(before) && /^\d/.test(hour.text)) return true
   return dayWords.test(`${before}|${text.slice(endOf(hour))}`)
 }
 

@@ -336,6 +336,7 @@ describe('the assistant’s parser', () => {
     'train leaves 9:40, arrives 12:15',
     'Zahnarzt Freitag 14:00',
     'Elternabend Do 19:00',
+    'soccer practice t/th 5:30',
     'dentiste mardi 14:00',
     'dentista mañana 10:00',
   ])('"%s" has no date', data => {
