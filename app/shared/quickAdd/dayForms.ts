@@ -14,6 +14,8 @@ const to = '(?: ?[-–] ?| (?:to|till|until|through) )'
 const number = '(?:3[01]|[12]\\d|0?[1-9])'
 const date = `(?:(?<first>${number})(?:st|nd|rd|th|\\.)?${to})?(?:the )?(?<date>${number})(?:st|nd|rd|th|\\.)?`
 const year = '(?:,? (?<year>(?:19|20)\\d\\d))?'
+/** "12.5.86" is a birthday. */
+const shortYear = '(?<year>20\\d\\d|[2-4]\\d)'
 const ordinal = `(?<date>${number}(?:st|nd|rd|th)|(?<=the )(?:${words.ordinals})|(?:${words.ordinals})(?= of ))`
 const interval = `(?<interval>other|\\d{1,2}(?:nd|rd|th)?|${words.numbers}|${words.ordinals})`
 const partOfDay = '(?:morning|afternoon|evening|night)'
@@ -31,8 +33,8 @@ const days: Form[] = [
   [`(?<from>from )?(?:the )?${date}(?: of |-| )?(?<month>${months})\\.?${year}`, readDate],
   [`(?<month>${months})\\.? (?:the )?${date}${year}`, readDate],
   ['(?<year>20\\d\\d)-(?<month>\\d\\d)-(?<date>\\d\\d)', readDate],
-  [`(?<one>${number})/(?<other>${number})(?:/(?<year>(?:20)?\\d\\d))?`, readFigures],
-  [`(?<one>${number})\\.(?<other>${number})\\.(?<year>(?:20)?\\d\\d)?`, readFigures],
+  [`(?<one>${number})/(?<other>${number})(?:/${shortYear})?`, readFigures],
+  [`(?<one>${number})\\.(?<other>${number})\\.${shortYear}?`, readFigures],
   [`(?<lead>(?:this |next |the )coming |this |next )?(?<days>${weekday}(?:${and}${weekday})*)\\.?`, readWeekdays],
   [`(?<name>${weekday}),? (?<date>1[3-9]|2\\d|3[01])(?! (?:of |${months}))`, readNumberedWeekday],
   // With an hour, "mon-fri" is every one of these days.

@@ -337,6 +337,7 @@ describe('the assistant’s parser', () => {
     'Zahnarzt Freitag 14:00',
     'Elternabend Do 19:00',
     'soccer practice t/th 5:30',
+    'Kim 12.5.86',
     'dentiste mardi 14:00',
     'dentista mañana 10:00',
   ])('"%s" has no date', data => {
