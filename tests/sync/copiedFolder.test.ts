@@ -21,27 +21,27 @@ test.each([
     await desktop.kill()
     await laptop.save('documents', { id: 'Old', title: 'Older' })
     await laptop.save('projects', { id: 'work', name: 'Work', type: 'folder' })
-    for (const [id, projectId] of Object.entries({ Trip: null, Plan: 'work', Home: 'work' })) {
-      await laptop.save('documents', { id, title: id, projectId, content: `<p>Words of ${id}</p>` })
+    for (const id of ['Trip', 'Plan', 'Home']) {
+      await laptop.save('documents', { id, title: id, projectId: 'work', content: `<p>Words of ${id}</p>` })
       await laptop.save('images', {
         id: `${id}-sun`,
-        name: `${id} sun.png`,
+        name: 'image.png',
         ext: 'png',
         entityId: id,
         entityType: 'documents',
-        folderId: projectId,
+        folderId: 'work',
         data: btoa(`sun of ${id}`),
       })
       const content = `<p>Words of ${id}</p><image-component id="${id}-sun" alt="view"></image-component><p>the end</p>`
       await laptop.save('documents', { id, content })
     }
     writeFileSync(join(laptop.folder, 'moon.png'), 'moon')
-    writeFileSync(join(laptop.folder, 'Moon.md'), 'By night\n\n![x](moon.png)\n')
+    writeFileSync(join(laptop.folder, 'Moon.md'), 'By night, after the [[Trip]]\n\n![x](moon.png)\n')
     await vi.waitFor(() => expect(Object.keys(laptop.files())).toHaveLength(9), { timeout: 20_000 })
     await wait(4000)
     await laptop.synced()
     cpSync(laptop.folder, desktop.folder, { recursive: true })
-    const trip = join(desktop.folder, 'Trip.md')
+    const trip = join(desktop.folder, 'Work/Trip.md')
     writeFileSync(trip, `---\nweather: fine\n---\n${readFileSync(trip, 'utf8')}`)
     for (const { parentPath, name } of readdirSync(desktop.folder, { recursive: true, withFileTypes: true }))
       utimesSync(join(parentPath, name), archived, archived)
@@ -67,7 +67,7 @@ test.each([
     }
     const holding = (text: string) => expect.stringContaining(text) as unknown
     const expected: Record<string, unknown> = { ...made, 'Work/Plan.md': holding('and more') }
-    expected['Trip.md'] = expect.stringMatching(offline ? /weather: fine[^]*written offline/ : /weather: fine/)
+    expected['Work/Trip.md'] = expect.stringMatching(offline ? /weather: fine[^]*written offline/ : /weather: fine/)
     const areAlike = async () => {
       for (const device of [laptop, desktop]) {
         expect(await device.isSynced()).toBe(true)

@@ -1,3 +1,4 @@
+import { groupBy } from 'lodash-es'
 import { bytesToBase64 } from '@/shared/bytes'
 import type { Image } from '@/shared/records'
 import { areStrange, readFileIdTime } from '@/shared/vaultFolder'
@@ -27,51 +28,54 @@ export async function findSamePages(
   const { indexedDB: repository } = service
   if (!repository.shouldWrite(pull.vaultId, completeSettings())) return new Map()
   const namesOf = await readNames(pull, service)
-  const pairs = await findHolders(pull, repository, rows, comingIds, row => namesOf(row)?.next().value)
-  const areOne = ([row, page]: [SyncedRecord, SyncedRecord]) =>
-    beganAsFile(row, page) && !areStrange(bodyOf(row, 'content'), bodyOf(page, 'content'))
-  return new Map(pairs.filter(areOne).map(([row, page]) => [row.id, page.id]))
-}
-
-/**
- * Of pictures the bytes tell. Where each device had one of two equal ones in "sun.png" and the other in "sun 1.png", the
- * files of their pages would differ.
- */
-export async function findSameImages(
-  pull: Pull,
-  { indexedDB: repository }: SyncableService,
-  rows: SyncedRecord[],
-  comingIds: string[],
-): Promise<Twins> {
-  const { context, vaultId } = pull
-  const { Images, ImageData } = context.$deviceService
-  if (!repository.shouldWrite(vaultId, completeSettings())) return new Map()
-  const paths = new Map<string, string | null>()
-  for (const row of rows) paths.set(row.id, await Images.pathElsewhere(vaultId, row as unknown as Image))
+  const byPath = new Map<unknown, SyncedRecord>(rows.map(row => [namesOf(row)?.next().value, row]))
+  const paths = [...byPath.keys()].filter(path => typeof path === 'string')
+  const holders = paths.length > 0 ? await repository.listByFilepath(pull.vaultId, paths) : []
   const twins = new Map<string, string>()
-  for (const [row, image] of await findHolders(pull, repository, rows, comingIds, ({ id }) => paths.get(id))) {
-    const bytes = await ImageData.fetchImageFromRemote(row as unknown as Image)
-    const known = await Images.bytes.read(vaultId, image.id)
-    if (bytes && known === (typeof bytes === 'string' ? bytes : bytesToBase64(bytes))) twins.set(row.id, image.id)
+  for (const page of holders) {
+    const row = byPath.get(pathOf(page))!
+    // One that comes in the same pull may just have left that place to the other.
+    const isFree = !comingIds.includes(page.id) && beganAsFile(row, page)
+    if (isFree && !areStrange(bodyOf(row, 'content'), bodyOf(page, 'content'))) twins.set(row.id, page.id)
   }
   return twins
 }
 
 /**
- * For rows that are new here or get another place: the records that lie there. One that comes in the same pull (`comingIds`)
- * may just have left that place to the other.
+ * Of pictures the bytes tell. Where each device had one of two equal ones in "sun.png" and the other in "sun 1.png", the
+ * files of their pages would differ. Pasted ones all have one name, and only their device knows the numbers of their files.
  */
-async function findHolders(
-  { vaultId }: Pull,
-  repository: SyncableService['indexedDB'],
+export async function findSameImages(
+  { context, vaultId }: Pull,
+  { indexedDB: repository }: SyncableService,
   rows: SyncedRecord[],
   comingIds: string[],
-  pathOfRow: (row: SyncedRecord) => string | null | undefined,
-): Promise<[SyncedRecord, SyncedRecord][]> {
-  const byPath = new Map(rows.map(row => [pathOfRow(row), row]))
-  const paths = [...byPath.keys()].filter(path => typeof path === 'string')
-  const holders = paths.length > 0 ? await repository.listByFilepath(vaultId, paths) : []
-  return holders.flatMap(holder => (comingIds.includes(holder.id) ? [] : [[byPath.get(pathOf(holder))!, holder]]))
+): Promise<Twins> {
+  const { Images, ImageData } = context.$deviceService
+  const twins = new Map<string, string>()
+  if (rows.length === 0 || !repository.shouldWrite(vaultId, completeSettings())) return twins
+  const images = groupBy(await repository.table(vaultId).list(), image => withoutNumber(pathOf(image)))
+  const taken = new Set(comingIds)
+  for (const row of rows) {
+    const path = await Images.pathElsewhere(vaultId, row as unknown as Image)
+    const namesakes = (path && images[withoutNumber(path)]) || []
+    const free = namesakes.filter(image => !taken.has(image.id) && beganAsFile(row, image))
+    const bytes = free.length > 0 && (await ImageData.fetchImageFromRemote(row as unknown as Image))
+    if (!bytes) continue
+    const data = typeof bytes === 'string' ? bytes : bytesToBase64(bytes)
+    for (const { id } of free) {
+      if ((await Images.bytes.read(vaultId, id)) !== data) continue
+      twins.set(row.id, id)
+      taken.add(id)
+      break
+    }
+  }
+  return twins
+}
+
+/** "image.png" for "image 1.png". */
+function withoutNumber(path: string | null): string {
+  return path?.replace(/ \d+(\.[^.]*)?$/, '$1') ?? ''
 }
 
 function beganAsFile(...records: SyncedRecord[]): boolean {

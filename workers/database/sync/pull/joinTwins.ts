@@ -1,6 +1,6 @@
 import { partition, pick, sortBy } from 'lodash-es'
 import { joinContent } from '@/shared/pageHtml/merge/joinContent'
-import { withTasksOf } from '@/shared/pageHtml/merge/withTasksOf'
+import { withIdsOf } from '@/shared/pageHtml/merge/withIdsOf'
 import { TOLD_TO_ALL } from '@/shared/records'
 import { byBirth } from '../../base/byBirth'
 import { bodyOf, pathOf, timeOf } from '../../base/Fields'
@@ -35,7 +35,7 @@ function joinTwo(pair: Arrival[], filepath: string | null, goneIds: readonly str
   const [first, later] = sortBy(inOrder, isMissing) as [Arrival, Arrival]
   const [kept, other] = [first.record!, later.record!]
   const [text, otherText] = [kept, other].map(record => bodyOf(record, 'content')) as [string, string]
-  const content = otherText && text ? joinContent(text, withTasksOf(text, otherText)) : text || otherText
+  const content = otherText && text ? joinContent(text, withIdsOf(text, otherText)) : text || otherText
   const changes: Partial<SyncedRecord> = {
     yamlHeader: addHeader(kept['yamlHeader'], other['yamlHeader']),
     // Its readers get no words that were private.
