@@ -21,10 +21,18 @@ test('a long list that another one interrupts hands on what it has read', async 
     return known?.owners.filter(({ digest }) => digest).length
   }
 
-  const first = note()
-  await vi.waitUntil(countRead)
-  expect(await countRead()).toBeLessThan(names.length)
-  vault.put('0.md', 'What would be read, if it were read again, has another time')
-  expect(await Promise.all([first, note()])).toEqual([false, true])
+  const store = vault.settings.set.bind(vault.settings)
+  const second = new Promise<boolean>(resolve => {
+    const spy = vi.spyOn(vault.settings, 'set').mockImplementation((key, list) => {
+      store(key, list)
+      if (!JSON.stringify(list).includes('digest')) return vault.settings
+      spy.mockRestore()
+      vault.put('0.md', 'What would be read, if it were read again, has another time')
+      resolve(note())
+      return vault.settings
+    })
+  })
+  expect(await note()).toBe(false)
+  expect(await second).toBe(true)
   expect(await countRead()).toBe(names.length)
 })
