@@ -159,6 +159,9 @@ test.each([
   ],
   ['code stays code behind words, too', '<p>a|b</p>', { 'text/html': code }, `<p>a</p>${code}<p>b</p>`],
   ['one line stays words', `<ul>${items('a|')}</ul>`, { 'text/html': '<h1>b</h1>' }, `<ul>${items('ab')}</ul>`],
+  ['a list begins below', '<p>a|</p>', { 'text/plain': '1. b\n2. c' }, `<p>a</p><ol>${items('b', 'c')}</ol>`],
+  ['a date stays a date', '<p>on |</p>', { 'text/plain': '12. May' }, '<p>on 12. May</p>'],
+  ['a name stays a name', '<p>|</p>', { 'text/plain': 'M. Weber' }, '<p>M. Weber</p>'],
 ])('blocks pasted into a line: %s', async (_name, before, texts, after) => {
   await write(before)
   await page.$eval(

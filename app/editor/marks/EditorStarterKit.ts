@@ -29,6 +29,9 @@ export const EditorStarterKit = StarterKit.extend({
  */
 function withoutDates(orderedList: Node): Node {
   return orderedList.extend({
+    // The engine would paste "12. May" and "M. Weber" as lists. Ours are read with all other markdown.
+    addProseMirrorPlugins: () => [],
+
     addInputRules() {
       const rules = this.parent?.() ?? []
       for (const rule of rules) {

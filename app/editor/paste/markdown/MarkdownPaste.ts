@@ -23,9 +23,13 @@ export const MarkdownPaste = Extension.create({
           // Keeps the empty lines, which the engine would drop. In markdown they separate blocks, in letters paragraphs.
           clipboardTextParser(text, $context, isPlain) {
             const { schema } = $context.doc.type
-            const lines = toParagraphs(text, schema)
-            const isKept = !isPlain && (emptyLineBetween.test(text) || readMarkdownLines(lines, schema) !== null)
-            return isKept ? Slice.maxOpen(Fragment.from(withoutLineEnd(lines))) : leaveToEngine
+            const lines = withoutLineEnd(toParagraphs(text, schema))
+            const blocks = isPlain ? null : readMarkdownLines(lines, schema)
+            if (isPlain || !(blocks || emptyLineBetween.test(text))) return leaveToEngine
+            // A list or code begins below the words behind which it is pasted.
+            const isBelow =
+              blocks && blocks[0]!.type.name !== 'paragraph' && lines.length > 1 && $context.parentOffset > 0
+            return Slice.maxOpen(Fragment.from(isBelow ? [lines[0]!.type.create(), ...lines] : lines))
           },
           handleDOMEvents: {
             paste: (_view, { clipboardData }) => {
