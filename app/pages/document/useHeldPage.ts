@@ -38,7 +38,7 @@ export function useHeldPage(pageId: () => string) {
 
   return {
     isHeld: computed(() => held.has(pageId())),
-    release() {
+    release: (): void => {
       held.delete(pageId())
       noteDrawing(pageId())
     },
