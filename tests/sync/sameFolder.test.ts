@@ -397,6 +397,8 @@ test('the page of a day keeps its file, with what another program writes there, 
   await expect.poll(() => desktop.list('documents'), patiently).toHaveLength(1)
   await desktop.synced()
   appendFileSync(pathOf(path), 'Call Ann\n')
+  // It is written at once when somebody has closed it.
+  laptop.window.controller.Documents.files.pace.leave('second')
   laptop.line.mend()
   await haveAll({ [path]: 'Hours: 8\nSwim\nCall Ann\n' })
 })

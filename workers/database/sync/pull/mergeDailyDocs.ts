@@ -47,9 +47,6 @@ export function mergeDailyDocs(arrivals: Arrival[], template = ''): void {
       other.state = { ...other.state, day: dayOf(survivor.record), owed: [] }
       if (other.overwritten) other.overwritten = { ...other.overwritten, id: survivor.id }
     }
-    // Otherwise it would get a second file, beside that of the page that goes.
-    const filepath = group.map(({ stored }) => pathOf(stored)).find(path => path !== null)
-    if (filepath && !pathOf(survivor.record)) survivor.record = { ...survivor.record!, filepath }
     // The cloud gets it before it loses the others: a file that went with them would go on every device.
     if (!isInCloud(survivor.state)) survivor.state.owed ??= []
     const changes = {
@@ -63,6 +60,14 @@ export function mergeDailyDocs(arrivals: Arrival[], template = ''): void {
     survivor.state.owed = [...(survivor.state.owed ?? []), ...Object.keys(changes)]
     survivor.state.hasJoinedDay = true
   }
+  for (const { record, stored } of arrivals) if (!record && dayOf(stored)) leaveFile(stored!, daily)
+}
+
+/** A page that goes leaves its file to that of its day, which would get a second one. */
+function leaveFile(gone: SyncedRecord, daily: Arrival[]): void {
+  const heir = daily.find(({ record }) => dayOf(record) === dayOf(gone))
+  const filepath = pathOf(gone)
+  if (heir && filepath && !pathOf(heir.record)) heir.record = { ...heir.record!, filepath }
 }
 
 export function dayOf(page: SyncedRecord | null): string {

@@ -74,7 +74,8 @@ async function applyDeletions(
   }
 }
 
-function depart(service: SyncableService, held: Held, deletion: SyncedRecord | undefined): Arrival {
+/** What becomes of a record here that was deleted in the cloud. */
+export function depart(service: SyncableService, held: Held, deletion: SyncedRecord | undefined): Arrival {
   const { stored, state, cloudRow } = held
   if (service.takes?.(stored, null) === false) return unchanged(held, gone)
   const day = dayOf(stored) || held.state.day

@@ -10,7 +10,7 @@ import { decryptIncomingData, type OpenedRow } from './decryptIncomingData'
 import type { Twins } from './findTwins'
 import { followMergedFolders } from './followMergedFolders'
 import { joinTwins, listMerged } from './joinTwins'
-import { receiveDeletions } from './receiveDeletions'
+import { depart, listNewlyDeleted, receiveDeletions } from './receiveDeletions'
 import { resolveRow } from './resolveRow'
 import { storeArrivals } from './storeArrivals'
 
@@ -23,8 +23,8 @@ const SEALED_AT_ONCE = 125
  * 1. Most of what a pull fetches, this device has written or had before. Only news go on.
  * 2. They are stored in groups, since a path is made from that of the folder above. Many or long rows are decrypted in
  *    another thread while earlier ones are stored.
- * 3. Of what is `deleted`, pages go before. Not so a record that is the same as an arriving one: its file may be that one's
- *    by now, and must not go to the trash.
+ * 3. Of what is `deleted`, pages go before. Not so a record that is the same as an arriving one, or the page of a day that
+ *    another one takes over: its file is that one's by now, and must not go to the trash. So these go together with its row.
  * 4. Records that are the same under two ids are looked for (`findSame`), then files leave the places of others.
  * 5. While no one else can change them, all records that are concerned are read, each row is joined with what was changed
  *    here (`resolveRow.ts`), and those that are the same become one (`joinTwins.ts`).
@@ -50,9 +50,13 @@ export async function receiveRows(
   void Promise.allSettled(openings)
 
   let takenOver: SyncedRecord[] = []
+  const leaving = new Map<string, SyncedRecord>()
   if (deleted.length > 0) {
     const twinIds = [...(await findSame((await Promise.all(openings)).flatMap(listOpened))).values()]
-    takenOver = remove(deleted, ({ id }) => twinIds.includes(id))
+    const ofDays = (await service.listOfDays?.(pull, service, news)) ?? []
+    takenOver = remove(deleted, ({ id }) => twinIds.includes(id) || ofDays.includes(id))
+    const leavingIds = await listNewlyDeleted(pull, service.tableName, takenOver)
+    for (const row of takenOver) if (ofDays.includes(row.id) && leavingIds.includes(row.id)) leaving.set(row.id, row)
     if (service.deletesFirst) await receiveDeletions(pull, service, deleted.splice(0))
   }
 
@@ -69,7 +73,7 @@ export async function receiveRows(
     const mergedInto = await service.indexedDB.writes.inTurn(pull.vaultId, ids, async () => {
       const decide = async (held: Held, index: number) => {
         const row = group[index]
-        if (!row) return unchanged(held, {})
+        if (!row) return leaving.has(held.id) ? depart(service, held, leaving.get(held.id)) : unchanged(held, {})
         const arrived = opened[index] ?? null
         if (stillMerged.has(row.id)) return unchanged(held, { revision: revisionOf(row), owed: [] })
         const arrival = arrive(pull, service, held, revisionOf(row), arrived)

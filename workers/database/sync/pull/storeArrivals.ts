@@ -2,7 +2,7 @@ import { compact, groupBy, pick } from 'lodash-es'
 import { isTooLargeToDraw } from '@/shared/pageHtml/isTooLargeToDraw'
 import { ChangeType, type StoredDocument } from '@/shared/records'
 import { byBirth } from '../../base/byBirth'
-import { bodyOf, idsOf } from '../../base/Fields'
+import { bodyOf, idsOf, pathOf } from '../../base/Fields'
 import { OWED_WRITES } from '../../base/files/owedWrites'
 import { wholeRecord, type Draft } from '../../base/records/Draft'
 import { followSaves } from '../../base/records/commitDrafts'
@@ -14,6 +14,7 @@ import { CLOUD_STATES, writeCloudStates, type CloudState } from '../protocol/clo
 import { differingFields, isSealed } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import type { Arrival, Pull } from './Arrival'
+import { dayOf } from './mergeDailyDocs'
 
 const settings = completeSettings({ updatedAt: false, clientId: FROM_CLOUD })
 
@@ -58,9 +59,16 @@ export async function storeArrivals(pull: Pull, service: SyncableService, arriva
     const tables = [CLOUD_STATES, ...repository.followingTables, ...(hasFiles ? [OWED_WRITES] : [])]
     const write = async (transaction: WriteTransaction) => {
       refuseIfOutdated(transaction, table, arrivals)
-      const owing = [...written, ...removed.map(read => ({ id: read.id, read }))]
-      const owed = await repository.files.readOwed(transaction, vaultId, idsOf(owing))
-      await Promise.all(owing.map(({ id, read }) => repository.files.owe(transaction, vaultId, id, read, owed.get(id))))
+      // The page of a day that takes over the file of another one knows what that says.
+      const takenOver = (path: string | null) => removed.find(read => dayOf(read) && pathOf(read) === path) ?? null
+      const owing = [
+        ...written.map(({ id, read, fields }) => ({ id, file: read ?? takenOver(pathOf(fields)) })),
+        ...removed.map(file => ({ id: file.id, file })),
+      ]
+      const owed = await repository.files.readOwed(transaction, vaultId, [...idsOf(written), ...idsOf(removed)])
+      const owe = ({ id, file }: (typeof owing)[number]) =>
+        repository.files.owe(transaction, vaultId, id, file, owed.get(file?.id ?? id))
+      await Promise.all(owing.map(owe))
       await repository.followRemoval(transaction, vaultId, removed)
       await followSaves(
         repository,
