@@ -1,7 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { countBy, partition, sample } from 'lodash-es'
+import { countBy, sample } from 'lodash-es'
 import type { Folder } from '@/shared/records'
-import { readFileIdTime } from '@/shared/vaultFolder'
 import { parentsFirst, subtreeOf } from '../../workers/database/repositories/folderTree'
 import type { Device, Row } from './Device'
 
@@ -62,22 +61,10 @@ export class RandomPeople {
     await Promise.race([work, wait(PATIENCE, undefined, { ref: false })])
   }
 
-  /**
-   * The words that do not stand in a page once, although nobody deleted it, and parts of words beside the whole ones. A device
-   * that dies while two pages exchange their names can keep the file of one beside it. That is a page then, with the same
-   * words.
-   */
+  /** The words that do not stand in a page once, although nobody deleted it, and parts of words beside the whole ones. */
   async listWrong(device: Device): Promise<string[]> {
-    const [copies, pages] = partition(await device.list('documents'), ({ id }) => readFileIdTime(id) !== null).map(
-      list =>
-        countBy(
-          list
-            .map(({ content }) => content)
-            .join()
-            .match(/word\d+x?/g),
-        ),
-    )
-    const found = { ...copies, ...pages }
+    const pages = (await device.list('documents')).map(({ content }) => content).join()
+    const found = countBy(pages.match(/word\d+x?/g))
     const isOnce = (word: string) => found[word] === 1 || (found[word] && this.ofDays.has(word))
     const wrong = [...this.words].flatMap(([word, id]) =>
       isOnce(word) || (this.removed.has(word) && !found[word]) || (this.deletedIds.has(id) && !found[word])

@@ -43,11 +43,12 @@ export async function makeRoom(
   const arriving = new Map(rows.map(row => [twins.get(row.id), row]))
   const holders = new Map<string, Namesake | undefined>()
   const readHolders = async (paths: string[]) => {
+    // The file of a page that has another name by now may still lie there.
+    await repository.files.settleAt(vaultId, paths)
     for (const path of paths) holders.set(path, undefined)
     for (const stored of await repository.listByFilepath(vaultId, paths))
       holders.set(pathOf(stored)!, { page: elderOf(stored, arriving.get(stored.id)), stored })
   }
-  await repository.files.settleAt(vaultId, wantedPaths)
   await readHolders(wantedPaths)
 
   const moves: { id: string; from: string | null; to: string }[] = []
