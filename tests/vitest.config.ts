@@ -1,5 +1,6 @@
 import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vitest/config'
+import { SlowestFirst } from './harness/SlowestFirst'
 
 /** Tests with the whole application. They take it as the last build left it. */
 export default defineConfig({
@@ -9,7 +10,8 @@ export default defineConfig({
     globalSetup: 'tests/harness/buildBackend.ts',
     pool: 'threads',
     // Each file has a browser of its own.
-    maxWorkers: 4,
+    maxWorkers: 8,
+    sequence: { sequencer: SlowestFirst },
     testTimeout: 30_000,
     hookTimeout: 60_000,
   },
