@@ -249,6 +249,7 @@ test.each([
       page = application.page
       await page.waitForSelector('.tabs-content')
       await exposeServices(page)
+      await page.waitForFunction(() => window.services.entities.page.list().length > 0)
     }
 
     for (let step = 0; step < steps; step++) {

@@ -3,7 +3,8 @@ import { useServices } from '@/services'
 import { publicationOf } from '@/shared/publication'
 import type { Document, Folder } from '@/shared/records'
 
-const BETWEEN_QUESTIONS = 100
+/** Milliseconds. */
+const BETWEEN_QUESTIONS = 500
 
 /**
  * Where strangers read a page or a folder at the moment. While `isPending`, the cloud has not heard yet that it was published
