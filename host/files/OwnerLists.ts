@@ -31,14 +31,14 @@ export class OwnerLists {
 
   /**
    * The first list of a large vault has thousands of files read. If velnor ends meanwhile, the next list goes on from
-   * where this one has come. False when another one took its place.
+   * where this one has come. False when it is not stored whole, such as when another one took its place.
    */
   async note(vaultId: string, list: FileOwners): Promise<boolean> {
     const call = Symbol(vaultId)
     this.latest.set(vaultId, call)
     // A vault that gives up its folder may have left it already.
     const folder = this.folders.get(vaultId)?.path ?? this.folders.lastPathOf(vaultId)
-    if (!folder) return true
+    if (!folder) return false
     const known = new Map(this.readIn(folder, vaultId)?.owners.map(owner => [owner.id, owner]))
     const owners = new Map(list.owners.map(owner => [owner.id, asLastRead(owner, known.get(owner.id))]))
     const store = () => {
@@ -46,10 +46,8 @@ export class OwnerLists {
       this.store.set(keyOf(vaultId), { ...list, owners: inFolder })
     }
     store()
-    for (const step of chunk(
-      list.owners.filter(owner => !isRead(owner, owners.get(owner.id)!)),
-      STEP,
-    )) {
+    const unread = list.owners.filter(owner => !isRead(owner, owners.get(owner.id)!))
+    for (const step of chunk(unread, STEP)) {
       for (const group of chunk(step, AT_ONCE))
         for (const owner of await Promise.all(group.map(withDigest))) owners.set(owner.id, owner)
       if (this.latest.get(vaultId) !== call) return false

@@ -106,7 +106,7 @@ export interface VaultFolderRequests {
   'vault:getStructure': Request<{ vaultId: string }, KnownFile[]>
   /** The paths of known files and folders that are gone, also those of which the watcher has not told yet. */
   'vault:listMissing': Request<{ id: string }, string[]>
-  /** Replaces the list of owners, which outlives the vault's database. False when a later one came meanwhile. */
+  /** Replaces the list of owners, which outlives the vault's database. False when it is not stored whole. */
   'vault:noteOwners': Request<{ id: string; list: FileOwners }, boolean>
   /** With the paths that the files would have in the vault's present folder. Null when nothing was noted. */
   'vault:listOwners': Request<{ id: string }, FileOwners | null>
