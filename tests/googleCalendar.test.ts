@@ -141,7 +141,7 @@ test('an event is made, moved to another calendar and deleted', async () => {
   await shows('Yoga', true)
 })
 
-test('an event on which Google is late is not known yet, stays in its form, and is saved once', async () => {
+test('an event on which Google is late is not known yet, is open again with what was typed, and is saved once', async () => {
   const { summary } = google.put(OWN_CALENDAR, { summary: 'Lunch', start: todayAt(12), end: todayAt(13) })
   await shows(summary!)
   await click('Lunch', '.my-day-panel')
@@ -149,7 +149,10 @@ test('an event on which Google is late is not known yet, stays in its form, and 
   await page.locator('[aria-label="Title"]').fill('Brunch')
   google.fault = ({ method }) => (method === 'PATCH' ? 'late' : null)
   await click('Save')
+  await page.mouse.click(5, 5)
   await page.waitForSelector('::-p-text(Google Calendar has not answered yet)')
+  await click('Keep Editing')
+  await page.waitForSelector('[aria-label="Title"]')
   expect(await page.$eval('[aria-label="Title"]', field => (field as HTMLInputElement).value)).toBe('Brunch')
   google.fault = null
   await click('Save')
@@ -167,13 +170,15 @@ test('what was typed stays when the form closes, and while a guest has no addres
   await page.mouse.click(5, 5)
   await page.waitForSelector('::-p-text(Discard changes?)')
   await click('Keep Editing')
-  await page.locator('[aria-label="Add guests"]').fill('Bob, Eve <eve@example.org>')
+  await page.locator('[aria-label="Add guests"]').fill('Bob, "Miller, Eve" <eve@example.org>')
   await click('Save')
   await page.waitForSelector('::-p-text(“Bob” has no e-mail address)')
   await press('Remove Bob')
   await click('Save')
   await shows('Second talk')
-  expect(google.eventsOf(OWN_CALENDAR).at(-1)!.attendees).toEqual([{ email: 'eve@example.org', displayName: 'Eve' }])
+  expect(google.eventsOf(OWN_CALENDAR).at(-1)!.attendees).toEqual([
+    { email: 'eve@example.org', displayName: 'Miller, Eve' },
+  ])
 })
 
 test('"Maybe" to a series without an answer is for all its days, and "Not Going" for one', async () => {

@@ -34,7 +34,8 @@ export function useEventEditing(event: CalendarEvent, typed?: EventTyping) {
   const { before, draft, isRuleChosen, chosenScope } = typing
   /** A new rule always concerns the whole series. */
   const scope = computed(() => (isRuleChosen.value ? 'all' : chosenScope.value))
-  let isDone = false
+  /** While a change is on its way, its outcome. */
+  let isDone: boolean | Promise<boolean> = false
 
   function change(fields: Partial<EventDraft>): void {
     const { rule } = draft.value
@@ -65,7 +66,6 @@ export function useEventEditing(event: CalendarEvent, typed?: EventTyping) {
       })
       return false
     }
-    isDone = true
     const series = seriesOf()
     const rule = draft.value.rule === before.rule ? undefined : draft.value.rule
     // Days of the series that were changed by themselves. Google moves them along with the series. Without a move it
@@ -79,7 +79,8 @@ export function useEventEditing(event: CalendarEvent, typed?: EventTyping) {
     const edited = isLast
       ? [{ id: event.id, ...changes, recurrence: null }]
       : editEvent({ event, series, exceptions, scope: scope.value, changes, rule })
-    isDone = await entities.event.saveChanges(isNew ? [{ ...event, summary: 'Untitled', ...edited[0] }] : edited)
+    isDone = entities.event.saveChanges(isNew ? [{ ...event, summary: 'Untitled', ...edited[0] }] : edited)
+    isDone = await isDone
     if (isDone && isLast && series) await entities.event.delete(series.id)
     return isDone
   }
@@ -121,7 +122,7 @@ export function useEventEditing(event: CalendarEvent, typed?: EventTyping) {
   const removeDraft = registerDraft(() => !isDone && isChanged())
   onBeforeUnmount(async () => {
     if (isChanged() && !isAtGoogle()) void save()
-    const isLeft = isDone || (await cancelSafely())
+    const isLeft = (await isDone) || (await cancelSafely())
     removeDraft()
     if (!isLeft) void modalStack.show({ component: namedModals.EventModal, bind: { event, typing }, givesWay: true })
   })
