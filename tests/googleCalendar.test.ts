@@ -34,6 +34,8 @@ beforeAll(async () => {
   const settings = { ...google.oauthSettings('GOOGLE'), VELNOR_GOOGLE_CALENDAR_API_URL: google.url }
   ;[backend, browser] = await Promise.all([startBackend(settings), startWebBrowser()])
   page = await browser.newPage()
+  // High enough for what is notified below the rows.
+  await page.setViewport({ width: 1200, height: 1200 })
 })
 afterAll(async () => {
   google.stop()
@@ -42,6 +44,11 @@ afterAll(async () => {
 
 const click = (text: string, within = '') => page.locator(`${within} ::-p-text("${text}")`.trim()).click()
 const press = (label: string) => page.locator(`button[aria-label="${label}"]`).click()
+/** Until its form has gone, a click elsewhere only closes that. */
+async function save(): Promise<void> {
+  await click('Save')
+  await page.waitForSelector('[aria-label="Title"]', { hidden: true })
+}
 const shows = (name: string, hidden = false) => page.waitForSelector(`.my-day-panel ::-p-text(${name})`, { hidden })
 const holds = (calendarId: string, names: string[]) =>
   eventually(() => expect(google.eventsOf(calendarId).map(({ summary }) => summary)).toEqual(names))
@@ -155,8 +162,7 @@ test('an event on which Google is late is not known yet, is open again with what
   await page.waitForSelector('[aria-label="Title"]')
   expect(await page.$eval('[aria-label="Title"]', field => (field as HTMLInputElement).value)).toBe('Brunch')
   google.fault = null
-  await click('Save')
-  await page.waitForSelector('[aria-label="Title"]', { hidden: true })
+  await save()
   await shows('Brunch')
   expect(google.requests.filter(({ body }) => (body as { summary?: string })?.summary === 'Brunch')).toHaveLength(1)
 })
@@ -174,7 +180,7 @@ test('what was typed stays when the form closes, and while a guest has no addres
   await click('Save')
   await page.waitForSelector('::-p-text(“Bob” has no e-mail address)')
   await press('Remove Bob')
-  await click('Save')
+  await save()
   await shows('Second talk')
   expect(google.eventsOf(OWN_CALENDAR).at(-1)!.attendees).toEqual([
     { email: 'eve@example.org', displayName: 'Miller, Eve' },
@@ -209,7 +215,7 @@ test('one day of a series is changed without the others', async () => {
   await click('Standup', '.my-day-panel')
   await press('Edit Event')
   await page.locator('[aria-label="Title"]').fill('Demo')
-  await click('Save')
+  await save()
   await shows('Demo')
   expect(await page.$$('.my-day-panel ::-p-text(Standup)')).toHaveLength(2)
   expect(google.eventsOf(OWN_CALENDAR).at(-1)).toMatchObject({ summary: 'Demo', recurringEventId: id })

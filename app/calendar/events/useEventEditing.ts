@@ -114,15 +114,15 @@ export function useEventEditing(event: CalendarEvent, typed?: EventTyping) {
     return isAccepted
   }
 
-  /** If something was typed, the person is asked first. */
+  /** If something was typed and is not saved, the person is asked first. */
   async function cancelSafely(): Promise<boolean> {
-    return (isDone = !isChanged() || (await isConfirmed(DiscardEventModal, { isNew })))
+    return (isDone = (await isDone) || !isChanged() || (await isConfirmed(DiscardEventModal, { isNew })))
   }
 
   const removeDraft = registerDraft(() => !isDone && isChanged())
   onBeforeUnmount(async () => {
     if (isChanged() && !isAtGoogle()) void save()
-    const isLeft = (await isDone) || (await cancelSafely())
+    const isLeft = await cancelSafely()
     removeDraft()
     if (!isLeft) void modalStack.show({ component: namedModals.EventModal, bind: { event, typing }, givesWay: true })
   })
