@@ -9,6 +9,8 @@ const reloadPort = 3001
 
 await runCommand(async () => {
   const { host, browser } = await prepare()
+  // A build leaves "production" in it, with which every change would load the whole window anew.
+  delete process.env.NODE_ENV
   const server = await createServer({
     root,
     appType: 'custom',

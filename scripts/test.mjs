@@ -26,7 +26,9 @@ await runCommand(async () => {
   if (names.length > 0) return runNamed()
   await provideTestDesktop()
   await provideFirefox()
-  const results = [await check(), await runTwice('parts', []), await runTwice('application', application)]
+  // Lint takes one core for minutes, and the tests of the parts the others.
+  const checked = check()
+  const results = [await runTwice('parts', []), await runTwice('application', application), await checked]
   const sum = name => results.reduce((total, result) => total + result[name], 0)
   if (unsteady.length > 0) console.log(`\nFailed first, and passed when repeated:\n${unsteady.join('\n')}`)
   console.log(`\n${sum('passed')} passed, ${sum('failed')} failed`)
@@ -34,10 +36,12 @@ await runCommand(async () => {
 })
 
 async function runNamed() {
-  const vitest = [process.execPath, `${root}/node_modules/vitest/vitest.mjs`, 'run', '--passWithNoTests', ...names]
-  let failed = 0
-  for (const command of [vitest, [...vitest, ...application]]) await run(command).catch(() => (failed = 1))
-  return failed
+  const args = ['--passWithNoTests', ...names]
+  const results = [await runTests('parts', args), await runTests('application', [...application, ...args])]
+  if (results.some(({ failed }) => failed > 0)) return 1
+  if (results.some(({ passed }) => passed > 0)) return 0
+  console.error(`\nNo test has ${names.join(' or ')} in its path.`)
+  return 1
 }
 
 /**

@@ -82,6 +82,8 @@ describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 180_000 }, ()
       '--no-sandbox',
       '--no-first-run',
       '--disable-background-networking',
+      // Else it asks for the password of the key ring, in a window above all others.
+      '--password-store=basic',
       `--user-data-dir=${otherProfile}`,
       page,
     )

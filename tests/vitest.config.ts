@@ -1,6 +1,6 @@
 import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vitest/config'
-import { SlowestFirst } from './harness/SlowestFirst'
+import { SlowestFirst } from './harness/SlowestFirst.ts'
 
 /** Tests with the whole application. They take it as the last build left it. */
 export default defineConfig({

@@ -47,14 +47,16 @@ test("the window's own state outlives it", async () => {
   expect(useMiscStore().sidebarWidth).toBe(320)
 })
 
-test('settings are kept with the person and with the vault, and fields that were not given stay', async () => {
+test('settings are kept with the person and with the vault, and so are those that only a later version knows', async () => {
   const { database } = await openHome()
+  database.put('', 'appSettings', { id: 'appSettings', dateTimeOptions: { showSeconds: true } })
+  await useAppSettingsStore().refresh()
   await useAppSettingsStore().updateDateTimeOptions({ timeFormat: 'HOUR_24' })
   await useVaultSettingsStore().updateDefaultCalendar({ vaultId: 'home', value: { visible: false } })
 
   openTestWindow(database)
   await useVaultStore().initialize()
-  expect(useAppSettingsStore().dateTimeOptions).toEqual({ timeFormat: 'HOUR_24', dateFormat: 'EU' })
+  expect(useAppSettingsStore().dateTimeOptions).toEqual({ timeFormat: 'HOUR_24', dateFormat: 'EU', showSeconds: true })
   expect(useVaultSettingsStore().defaultCalendar).toMatchObject({
     id: 'velnor',
     visible: false,

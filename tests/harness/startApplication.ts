@@ -65,6 +65,8 @@ export class Application {
     })
     const [page] = await browser.pages()
     this.page = page!
+    // Sooner than a test runs out of time, so that it can tell what it has waited for.
+    this.page.setDefaultTimeout(25_000)
     return true
   }
 

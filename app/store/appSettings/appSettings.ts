@@ -45,7 +45,10 @@ export function defaultAppSettings(): AppSettings {
   }
 }
 
-/** Settings travel between versions of the application: what this one does not know keeps its default. */
+/**
+ * Settings travel between versions of the application. What this one cannot read gets its default, and what only a later
+ * one knows stays in its group.
+ */
 export function readAppSettings(stored: Record<string, unknown>): AppSettings {
   const defaults = defaultAppSettings()
   const group = <Name extends keyof AppSettings>(name: Name): AppSettings[Name] => {
@@ -57,8 +60,12 @@ export function readAppSettings(stored: Record<string, unknown>): AppSettings {
   const { usage, lastUsageDate } = group('assistantOptions')
   return {
     editorOptions: group('editorOptions'),
-    calendarOptions: { weekdayStart: oneOf([0, 1, 2, 3, 4, 5, 6], group('calendarOptions').weekdayStart) },
+    calendarOptions: {
+      ...group('calendarOptions'),
+      weekdayStart: oneOf([0, 1, 2, 3, 4, 5, 6], group('calendarOptions').weekdayStart),
+    },
     dateTimeOptions: {
+      ...group('dateTimeOptions'),
       timeFormat: oneOf(Object.values(TimeFormat), group('dateTimeOptions').timeFormat),
       dateFormat: oneOf([DateFormat.EU, DateFormat.US], group('dateTimeOptions').dateFormat),
     },
