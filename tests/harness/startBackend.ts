@@ -24,12 +24,12 @@ export class BackendProcess {
   url = ''
   /** All that it has written since it was started. */
   output = () => ''
-  private process!: ChildProcess
+  protected process!: ChildProcess
   private readonly copies: string[] = []
 
   constructor(
     readonly data: string,
-    private readonly environment: Record<string, string>,
+    private readonly environment: Record<string, string> = {},
   ) {}
 
   async start(): Promise<void> {

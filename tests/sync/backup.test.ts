@@ -1,9 +1,9 @@
 import { renameSync } from 'node:fs'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { startBackend, type BackendProcess } from '../harness/startBackend'
+import { NeighbourBackend } from '../harness/NeighbourBackend'
 import { Device, hastenRetries, patiently, vaultId, type Row } from './Device'
 
-let backend: BackendProcess
+let backend: NeighbourBackend
 const devices: Device[] = []
 
 beforeAll(() => {
@@ -12,7 +12,7 @@ beforeAll(() => {
 })
 // Each has its own: one that is given up for its time goes on for a while, and still puts back its backup.
 beforeEach(async () => {
-  backend = await startBackend()
+  backend = await NeighbourBackend.open()
 })
 afterEach(async () => {
   await Promise.all(devices.splice(0).map(device => device.remove()))
