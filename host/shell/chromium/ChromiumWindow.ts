@@ -44,6 +44,13 @@ export abstract class ChromiumWindow extends Emitter<WindowEvents> implements Sh
     this.emit('closed')
   }
 
+  /** Resolves when the page has loaded and is drawn, between which a busy machine can take seconds, or has gone. */
+  async drawn(): Promise<void> {
+    await this.loaded
+    const frames = this.page.evaluate('new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done)))')
+    await Promise.race([frames, new Promise<void>(resolve => this.on('closed', resolve))])
+  }
+
   async show(): Promise<void> {
     if (this.state === 'minimized') await this.setState(this.fillsScreen ? 'maximized' : 'normal')
     await this.focus()

@@ -28,7 +28,7 @@ import { socketPort } from './socketPort'
 
 const log = scopedLogger('desktop')
 
-/** Milliseconds. So long after it has loaded, a page is surely painted. */
+/** Milliseconds. So long after its first frame, a page is surely on the screen. */
 const LONGEST_PAINTING = 2000
 
 export interface ChromiumShellOptions {
@@ -196,11 +196,9 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
   }
 
   /** The cover goes by itself when it sees the page's colour. Here it is removed in any case. */
-  async function endCover(window: Promise<ShellWindow>): Promise<void> {
-    await window.then(
-      ({ loaded }) => loaded,
-      () => {},
-    )
+  async function endCover(opened: Promise<ApplicationWindow>): Promise<void> {
+    // A page that is loaded anew meanwhile counts as drawn.
+    await opened.then(window => window.drawn()).catch(() => {})
     await wait(LONGEST_PAINTING)
     const uncover = await cover
     uncover?.()
