@@ -36,6 +36,8 @@ export async function startWindow(threads: WorkerThreads): Promise<{ opened: Pro
   await services.router.isReady()
   app.mount('#app')
   services.readiness.markReady()
-  takeEarlyKeys(Promise.race([opened, whenTrue(computed(() => useTabsStore().activeTab !== null))]))
+  // A vault that is locked while it opens waits for its passphrase, which has to be typed.
+  const isShown = computed(() => useTabsStore().activeTab !== null || services.encryption.isLocked)
+  takeEarlyKeys(Promise.race([opened, whenTrue(isShown)]))
   return { opened }
 }
