@@ -148,24 +148,39 @@ test('an event is made, moved to another calendar and deleted', async () => {
   await shows('Yoga', true)
 })
 
-test('an event on which Google is late is not known yet, is open again with what was typed, and is saved once', async () => {
-  const { summary } = google.put(OWN_CALENDAR, { summary: 'Lunch', start: todayAt(12), end: todayAt(13) })
-  await shows(summary!)
-  await click('Lunch', '.my-day-panel')
-  await press('Edit Event')
-  await page.locator('[aria-label="Title"]').fill('Brunch')
-  google.fault = ({ method }) => (method === 'PATCH' ? 'late' : null)
-  await click('Save')
-  await page.mouse.click(5, 5)
-  await page.waitForSelector('::-p-text(Google Calendar has not answered yet)')
-  await click('Keep Editing')
-  await page.waitForSelector('[aria-label="Title"]')
-  expect(await page.$eval('[aria-label="Title"]', field => (field as HTMLInputElement).value)).toBe('Brunch')
-  google.fault = null
-  await save()
-  await shows('Brunch')
-  expect(google.requests.filter(({ body }) => (body as { summary?: string })?.summary === 'Brunch')).toHaveLength(1)
+// The backend gives Google 20 seconds. Meanwhile there is time for a phone.
+test.concurrent('an account is connected on a phone', async () => {
+  const phone = await Phone.open(browser, 'ios', backend.url)
+  await logIn(phone.page, await backend.register())
+  await phone.tap('Vault Name')
+  await phone.page.keyboard.type('Notes')
+  await phone.tapAll('Create Vault', 'Pages', 'Vaults')
+  await phone.tap('Settings')
+  await phone.tapAll('Calendars', 'Add Calendar', 'Add Google Calendar')
+  await phone.sees(OWN_CALENDAR)
 })
+
+test.concurrent(
+  'an event on which Google is late is not known yet, is open again with what was typed, and is saved once',
+  async () => {
+    const { summary } = google.put(OWN_CALENDAR, { summary: 'Lunch', start: todayAt(12), end: todayAt(13) })
+    await shows(summary!)
+    await click('Lunch', '.my-day-panel')
+    await press('Edit Event')
+    await page.locator('[aria-label="Title"]').fill('Brunch')
+    google.fault = ({ method }) => (method === 'PATCH' ? 'late' : null)
+    await click('Save')
+    await page.mouse.click(5, 5)
+    await page.waitForSelector('::-p-text(Google Calendar has not answered yet)')
+    await click('Keep Editing')
+    await page.waitForSelector('[aria-label="Title"]')
+    expect(await page.$eval('[aria-label="Title"]', field => (field as HTMLInputElement).value)).toBe('Brunch')
+    google.fault = null
+    await save()
+    await shows('Brunch')
+    expect(google.requests.filter(({ body }) => (body as { summary?: string })?.summary === 'Brunch')).toHaveLength(1)
+  },
+)
 
 test('what was typed stays when the form closes, and while a guest has no address', async () => {
   google.put(OWN_CALENDAR, { summary: 'Interview', start: todayAt(16), end: todayAt(17) })
@@ -232,15 +247,4 @@ test('one day of a series is changed without the others', async () => {
       .flatMap(event => (event.attendees?.at(-1)?.email?.startsWith('eve') ? event.summary : []))
   await eventually(() => expect(invited()).toEqual(expect.arrayContaining(['Standup', 'Demo'])))
   expect(google.violations).toEqual([])
-})
-
-test('an account is connected on a phone', async () => {
-  const phone = await Phone.open(browser, 'ios', backend.url)
-  await logIn(phone.page, await backend.register())
-  await phone.tap('Vault Name')
-  await phone.page.keyboard.type('Notes')
-  await phone.tapAll('Create Vault', 'Pages', 'Vaults')
-  await phone.tap('Settings')
-  await phone.tapAll('Calendars', 'Add Calendar', 'Add Google Calendar')
-  await phone.sees(OWN_CALENDAR)
 })
