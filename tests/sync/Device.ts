@@ -10,6 +10,7 @@ import type { RuntimeConfig } from '@/shared/config'
 import { SyncStatusCode } from '@/shared/constants'
 import { createSymmetricKey, createUserPrivateKeys, encryptUserPrivateKeys } from '@/shared/encryption'
 import type { UserKeySet } from '@/shared/encryption/UserKeySet'
+import { createTurns } from '@/shared/timing'
 import { FileLayer } from '../../host/files/FileLayer'
 import { CloudWorkerService } from '../../workers/cloud/CloudWorkerService'
 import type { TestWindow } from '../../workers/database/testing/TestWindow'
@@ -30,6 +31,8 @@ export interface Row {
 
 export const vaultId = '0b5f3c1e-7a41-4c59-9d0e-2f6a8b7c4d10'
 const usualKey = createSymmetricKey()
+/** Devices of tests that run side by side are not to read each other's modules. */
+const inTurn = createTurns()
 export const patiently = { timeout: 25_000, interval: 25 }
 
 /** A device without its screens: the real workers and the real file layer, with databases of its own. */
@@ -63,7 +66,7 @@ export class Device {
     account: TestAccount,
     { hasFolder = false, watches = false, version = '1.0.0' } = {},
   ): Promise<Device> {
-    const device = new Device(...(await importOwnWindow()), await Line.lay(backend.url), watches)
+    const device = new Device(...(await inTurn(importOwnWindow)), await Line.lay(backend.url), watches)
     device.version = version
     await device.start()
     await device.signIn(backend, account)

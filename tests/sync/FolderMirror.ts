@@ -12,7 +12,7 @@ import {
   utimesSync,
 } from 'node:fs'
 import { dirname, join, relative } from 'node:path'
-import { onTestFinished } from 'vitest'
+import type { TestContext } from 'vitest'
 
 const DRAFT = '.mirror-'
 const FOLDER = '/'
@@ -35,7 +35,7 @@ export class FolderMirror {
   ) {}
 
   /** Looks again and again until the test ends. */
-  start(): void {
+  start({ onTestFinished }: TestContext): void {
     const looking = setInterval(() => this.look(), 400)
     onTestFinished(() => clearInterval(looking))
   }

@@ -1,20 +1,22 @@
 import { cpSync, readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { expect, test, vi } from 'vitest'
+import { test, vi } from 'vitest'
 import { joinWithFolders } from './joinWithFolders'
 
 const archived = new Date('2026-01-01T08:00:00Z')
 
-test.each([
+test.concurrent.for([
   { name: 'is online', kind: 'plain', offline: false },
   { name: 'is online', kind: 'encrypted', offline: false },
   { name: 'is offline at first', kind: 'plain', offline: true },
   { name: 'is offline at first', kind: 'encrypted', offline: true },
 ])(
   'each page of a folder that was unpacked on a device whose velnor was closed is there once, with its pictures, when it $name ($kind)',
-  async ({ kind, offline }) => {
-    const [laptop, desktop] = await joinWithFolders(kind)
+  { timeout: 120_000 },
+  async ({ kind, offline }, context) => {
+    const { expect } = context
+    const [laptop, desktop] = await joinWithFolders(kind, context)
     // Without any page, the desktop would wait for those of the cloud.
     await laptop.save('documents', { id: 'Old', title: 'Old', projectId: null, content: '<p>old</p>' })
     await expect.poll(() => Object.keys(desktop.files()), { timeout: 20_000 }).toEqual(['Old.md'])
@@ -37,8 +39,14 @@ test.each([
     }
     writeFileSync(join(laptop.folder, 'moon.png'), 'moon')
     writeFileSync(join(laptop.folder, 'Moon.md'), 'By night, after the [[Trip]]\n\n![x](moon.png)\n')
-    await vi.waitFor(() => expect(Object.keys(laptop.files())).toHaveLength(9), { timeout: 20_000 })
-    await wait(4000)
+    const isWritten = async () => {
+      const files = laptop.files()
+      expect(Object.keys(files)).toHaveLength(9)
+      for (const id of ['Trip', 'Plan', 'Home']) expect(files[`Work/${id}.md`]).toContain('the end')
+      expect(await laptop.list('documents')).toHaveLength(5)
+      expect(await laptop.list('images')).toHaveLength(4)
+    }
+    await vi.waitFor(isWritten, { timeout: 20_000 })
     await laptop.synced()
     cpSync(laptop.folder, desktop.folder, { recursive: true })
     const trip = join(desktop.folder, 'Work/Trip.md')
@@ -82,5 +90,4 @@ test.each([
     await wait(5000)
     await areAlike()
   },
-  120_000,
 )

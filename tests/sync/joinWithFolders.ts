@@ -1,9 +1,12 @@
-import { onTestFinished, vi } from 'vitest'
+import { vi, type TestContext } from 'vitest'
 import { startBackend } from '../harness/startBackend'
 import { Device } from './Device'
 
 /** Two devices of one account, each with a folder in which it sees what other programs do. */
-export async function joinWithFolders(kind: string): Promise<[laptop: Device, desktop: Device]> {
+export async function joinWithFolders(
+  kind: string,
+  { onTestFinished }: TestContext,
+): Promise<[laptop: Device, desktop: Device]> {
   for (const level of ['debug', 'log', 'info', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
   const backend = await startBackend()
   onTestFinished(() => backend.remove())

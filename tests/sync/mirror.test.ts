@@ -1,6 +1,7 @@
 import { appendFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { isEqual } from 'lodash-es'
 import { expect, test, vi } from 'vitest'
 import type { Device } from './Device'
 import { FolderMirror } from './FolderMirror'
@@ -10,10 +11,10 @@ import { joinWithFolders } from './joinWithFolders'
 const titles = ['Faro', 'Faro', 'Page 48', 'Page 48 1', '2026', 'Trip 1', 'Trip']
 
 // Nobody promises that both get on with each other. But they must not fill the disk, nor lose a word.
-test('the folders of two devices come to rest although another program mirrors them, and nothing that was written is lost', async () => {
-  const devices = await joinWithFolders('encrypted')
+test('the folders of two devices come to rest although another program mirrors them, and nothing that was written is lost', async context => {
+  const devices = await joinWithFolders('encrypted', context)
   const [laptop, desktop] = devices
-  new FolderMirror(laptop.folder, desktop.folder).start()
+  new FolderMirror(laptop.folder, desktop.folder).start(context)
 
   const words: string[] = []
   const newWord = () => {
@@ -48,12 +49,18 @@ test('the folders of two devices come to rest although another program mirrors t
   laptop.line.mend()
   await write(desktop, 'page3')
 
-  await wait(60_000)
-  const files = laptop.files()
-  await wait(10_000)
-  expect(laptop.files()).toEqual(files)
-  await vi.waitFor(() => expect(desktop.files()).toEqual(files), 10_000)
-  const numberedTwice = Object.keys(files).filter(path => / \d+ \d+\.md$/.test(path))
+  // An application that waits for the other program writes after twelve seconds at the latest.
+  let files: Record<string, string>[] = []
+  let restsSince = 0
+  const isAtRest = () => {
+    const now = devices.map(device => device.files())
+    if (!isEqual(now, files)) restsSince = Date.now()
+    files = now
+    return Date.now() - restsSince > 15_000
+  }
+  await vi.waitUntil(isAtRest, { timeout: 80_000, interval: 200 })
+  expect(files[0]).toEqual(files[1])
+  const numberedTwice = Object.keys(files[0]!).filter(path => / \d+ \d+\.md$/.test(path))
   expect(numberedTwice.filter(path => !path.endsWith('Page 48 1.md'))).toEqual([])
 
   const texts = (await laptop.list('documents')).map(({ content }) => String(content))

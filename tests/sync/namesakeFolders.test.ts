@@ -3,10 +3,11 @@ import { expect, test, vi } from 'vitest'
 import type { Device, Row } from './Device'
 import { joinWithFolders } from './joinWithFolders'
 
-test.each(['plain', 'encrypted'])(
+test.concurrent.for(['plain', 'encrypted'])(
   'a folder that two devices of a %s vault have made is one with all its pages',
-  async kind => {
-    const devices = await joinWithFolders(kind)
+  { timeout: 180_000 },
+  async (kind, context) => {
+    const devices = await joinWithFolders(kind, context)
     const [laptop, desktop] = devices
     const madeIn = new Map<string, string>()
     const create = async ([name, inner, title]: [string, string, string], id: string = crypto.randomUUID()) => {
@@ -64,5 +65,4 @@ test.each(['plain', 'encrypted'])(
     await wait(5000)
     await expectOneEach(['Food', 'Lisbon', 'Plans', 'Porto'], { ...files, ...more })
   },
-  180_000,
 )

@@ -5,10 +5,11 @@ import { joinWithFolders } from './joinWithFolders'
 
 const texts = ['Tram 28', 'Call Ada', 'Where is the museum?', 'Bring a warm coat', 'Two tickets for Sunday']
 
-test.each(['plain', 'encrypted'])(
+test.concurrent.for(['plain', 'encrypted'])(
   'pages of one name have the same files on two devices of a %s vault, also when another program mirrors these later',
-  async kind => {
-    const [laptop, desktop] = await joinWithFolders(kind)
+  { timeout: 120_000 },
+  async (kind, context) => {
+    const [laptop, desktop] = await joinWithFolders(kind, context)
     const devices = [laptop, desktop]
 
     const begin = Date.now()
@@ -41,10 +42,9 @@ test.each(['plain', 'encrypted'])(
     for (const { line } of devices) line.mend()
     for (const device of devices) await device.synced()
     await expectInOrder(3)
-    mirror.start()
+    mirror.start(context)
 
     await Promise.all([3, 4].map(create))
     await expectInOrder(5)
   },
-  120_000,
 )
