@@ -1,0 +1,189 @@
+import { mkdirSync, renameSync, rmSync, unlinkSync, utimesSync } from 'node:fs'
+import { expect, test, vi } from 'vitest'
+import type { StoredDocument } from '@/shared/records'
+import { application, disk, load, openFolder } from '../../../tests/harness/openFolder'
+
+test.each([
+  { kind: 'page', table: 'documents', operation: 'entity:update', field: 'title', file: 'A/Third.md' },
+  { kind: 'folder', table: 'projects', operation: 'project:update', field: 'name', file: 'Third/a.md' },
+] as const)('a $kind that is renamed before and after a kill stays one', async ({ table, operation, field, file }) => {
+  disk.put('A/a.md', 'Text')
+  await openFolder()
+  await load()
+  const { id } = (await application.window.list(disk.id, table))[0]!
+  const unanswered = new Promise<void>(resolve => {
+    application.window.answers[`deviceService ${operation}`] = async change => {
+      await disk.ask[operation](change)
+      resolve()
+      await new Promise(() => {})
+    }
+  })
+  await application.window.save(disk.id, table, { id, [field]: 'Second' })
+  await unanswered
+  await application.window.kill()
+
+  let proceed = () => {}
+  const renamed = new Promise<boolean>(resolve => (proceed = () => resolve(true)))
+  vi.spyOn(disk.ask, 'vault:exists').mockReturnValue(renamed)
+  await openFolder(application.vault)
+  await application.window.save(disk.id, table, { id, [field]: 'Third' })
+  proceed()
+  await application.window.controller.vaults.inTurn(disk.id, () => Promise.resolve())
+  await vi.waitFor(() => expect(disk.files().filter(name => name.endsWith('.md'))).toEqual([file]))
+  expect((await application.pages()).map(({ filepath }) => filepath)).toEqual([disk.in(file)])
+})
+
+test('a page that is renamed while its folder is listed stays one, and keeps its id', async () => {
+  disk.put('First.md', 'Text')
+  await openFolder()
+  await load()
+  const { id } = (await application.pages())[0]!
+  await application.window.kill()
+
+  let proceed = () => {}
+  const list = disk.ask['project:listRecursive']
+  const listed = new Promise<void>(resolve => {
+    vi.spyOn(disk.ask, 'project:listRecursive').mockImplementationOnce(async folder => {
+      const entries = await list(folder)
+      resolve()
+      await new Promise<void>(answer => (proceed = answer))
+      return entries
+    })
+  })
+  await openFolder(application.vault)
+  await listed
+  let write = () => {}
+  const mayWrite = new Promise<void>(resolve => (write = resolve))
+  application.window.answers['deviceService entity:update'] = change =>
+    mayWrite.then(() => disk.ask['entity:update'](change))
+  await application.window.save(disk.id, 'documents', { id, title: 'Second' })
+  proceed()
+  await application.window.quiet()
+  write()
+  await application.window.controller.vaults.inTurn(disk.id, () => Promise.resolve())
+  await vi.waitFor(() => expect(disk.files()).toEqual(['Second.md']))
+  expect(await application.pages()).toMatchObject([{ id, filepath: disk.in('Second.md') }])
+})
+
+test('what is typed before it is known that others renamed the file stays in the page', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  disk.put('First.md', 'Text')
+  await openFolder()
+  await load()
+  const { id } = (await application.pages())[0]!
+  await application.window.kill()
+  renameSync(disk.in('First.md'), disk.in('Second.md'))
+
+  const list = disk.ask['project:listRecursive']
+  vi.spyOn(disk.ask, 'project:listRecursive').mockImplementationOnce(folder => {
+    const { Images } = application.window.controller
+    vi.spyOn(Images, 'list').mockImplementationOnce(async () => {
+      await application.window.save(disk.id, 'documents', { id, ...{ content: '<p>Text typed</p>' } })
+      return []
+    })
+    return list(folder)
+  })
+  await openFolder(application.vault)
+  await vi.waitFor(() => expect(disk.files()).toEqual(['First.md', 'Second.md']))
+  await application.window.controller.vaults.inTurn(disk.id, () => Promise.resolve())
+  await application.window.quiet()
+  const texts = (await application.pages()).map(page => [page.title, page.content, page.id === id])
+  expect(texts.sort()).toEqual([
+    ['First', '<p>Text typed</p>', true],
+    ['Second', '<p>Text</p>', false],
+  ])
+})
+
+test('what others did while the application was closed arrives, and unchanged files are not read', async () => {
+  const names = ['F/moved.md', 'gone.md', 'edited.md', 'restored.md']
+  for (const name of names) disk.put(name, `Text of ${name}`)
+  disk.put('same.md', '![[photo.png]]')
+  disk.put('photo.png', 'bytes')
+  mkdirSync(disk.in('File'))
+  await openFolder()
+  await load()
+  const before = await application.pages()
+  const { vault } = application
+  await application.window.kill()
+
+  rmSync(disk.in('File'), { recursive: true })
+  disk.put('File', 'no folder')
+  mkdirSync(disk.in('G'))
+  renameSync(disk.in('F/moved.md'), disk.in('G/moved.md'))
+  renameSync(disk.in('photo.png'), disk.in('G/photo.png'))
+  unlinkSync(disk.in('gone.md'))
+  disk.put('edited.md', 'Changed')
+  utimesSync(disk.in('edited.md'), new Date(), new Date(Date.now() + 5000))
+  disk.put('restored.md', 'Earlier')
+  utimesSync(disk.in('restored.md'), new Date(), new Date('2024-01-01'))
+  const read = vi.spyOn(disk.ask, 'entity:batchRead')
+
+  await openFolder(vault)
+  await vi.waitFor(async () => expect(await application.pages()).toHaveLength(4), { timeout: 10_000 })
+  const pages = await application.pages()
+  const idOf = (list: StoredDocument[], name: string) => list.find(({ title }) => title === name)?.id
+  expect(pages.map(({ filepath }) => filepath).sort()).toEqual(
+    ['G/moved.md', 'edited.md', 'restored.md', 'same.md'].map(name => disk.in(name)),
+  )
+  for (const name of ['same', 'edited', 'moved', 'restored']) expect(idOf(pages, name)).toBe(idOf(before, name))
+  expect(read.mock.calls.flat(2).map(({ filepath }) => filepath)).toEqual([
+    disk.in('edited.md'),
+    disk.in('restored.md'),
+    disk.in('G/moved.md'),
+  ])
+  const folderNames = async () => (await application.folders()).map(({ name }) => name).sort()
+  await vi.waitFor(async () => expect(await folderNames()).toEqual(['F', 'G']))
+  const folders = await application.folders()
+  const moved = pages.find(({ title }) => title === 'moved')
+  expect(folders.find(({ id }) => id === moved?.projectId)?.name).toBe('G')
+  expect(await application.window.list(disk.id, 'images')).toMatchObject([{ filepath: disk.in('G/photo.png') }])
+})
+
+test('a file that was away over a restart is the same page, with its title, and links to it keep their words', async () => {
+  disk.put('Heaps.md', 'Text')
+  disk.put('Log.md', 'See [[Heaps]]\n\nlast\n')
+  await openFolder()
+  await load()
+  const { vault } = application
+  const find = async (file: string) => (await application.pages()).find(({ filepath }) => filepath === disk.in(file))
+  const [heaps, log] = [(await find('Heaps.md'))!, (await find('Log.md'))!]
+  await application.window.save(disk.id, 'documents', { id: heaps.id, title: 'Heaps: what?' })
+  await vi.waitFor(() => expect(disk.read('Log.md')).toBe('See [[Heaps what|Heaps: what?]]\n\nlast\n'))
+  await application.window.kill()
+
+  unlinkSync(disk.in('Heaps what.md'))
+  await openFolder(vault)
+  await vi.waitFor(async () => expect(await application.pages()).toHaveLength(1), { timeout: 10_000 })
+  await application.window.kill()
+
+  await openFolder(vault)
+  await application.window.controller.vaults.inTurn(disk.id, () => Promise.resolve())
+  const content = (await find('Log.md'))!.content.replace('last', 'lasts')
+  await application.window.save(disk.id, 'documents', { id: log.id, content })
+  await vi.waitFor(() => expect(disk.read('Log.md')).toBe('See [[Heaps what|Heaps: what?]]\n\nlasts\n'))
+  await application.window.kill()
+
+  disk.put('Heaps what.md', 'Earlier text')
+  await openFolder(vault)
+  await vi.waitFor(async () => expect(await application.pages()).toHaveLength(2), { timeout: 10_000 })
+  expect(await find('Heaps what.md')).toMatchObject({ id: heaps.id, title: 'Heaps: what?' })
+})
+
+test('the host is told whose the files are after a change, and not at every start', async () => {
+  disk.put('Plan.md', 'Text')
+  await openFolder()
+  await load()
+  const { vault } = application
+  const restart = async () => {
+    await application.window.quiet()
+    await application.window.kill()
+    await openFolder(vault)
+    await application.window.controller.vaults.inTurn(disk.id, () => Promise.resolve())
+    await application.window.quiet()
+    return application.window.sentTo('deviceService vault:noteOwners').length
+  }
+  expect(await restart()).toBe(0)
+  const [plan] = await application.pages()
+  await application.window.save(disk.id, 'documents', { id: plan!.id, title: 'Trip' })
+  expect(await restart()).toBe(1)
+})
