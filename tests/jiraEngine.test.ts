@@ -9,6 +9,7 @@ import { JiraTransport } from '../workers/cloud/jira/JiraTransport'
 import { TestWindow } from '../workers/database/testing/TestWindow'
 import type { IntegrationContext } from '../workers/integrations/IntegrationContext'
 import { JiraProcessor } from '../workers/integrations/jira/JiraProcessor'
+import { eventually } from './harness/eventually'
 import { JiraStandIn } from './standIns/JiraStandIn'
 
 const DAY = 86_400_000
@@ -72,6 +73,7 @@ async function connect(chosen = ['MOON', 'MARS']) {
     issues,
     edit: runner.operations['jira integration save issue']!,
     run: () => runner.manualExecute(integration),
+    runAfterRestart: () => new JiraProcessor(context).manualExecute(integration),
     setLastRun: (lastRunTimestamp: number) =>
       window.save(vaultId, 'integrationsData', { id: loadsIdOf('jira'), lastRunTimestamp }),
     keys: async () => (await issues()).map(({ key }) => key).sort(),
@@ -299,6 +301,28 @@ test.each([
     expect([assignee, labels]).toEqual([isTaken ? null : old.properties.assignee, ['risky']])
   },
 )
+
+test('an edit without an answer is told of after a restart, also when a run has read its issue meanwhile', async () => {
+  jira.add('MOON-1', { assignee: 'ann' })
+  const { run, runAfterRestart, integration, refusals, issues, edit, vaultId } = await connect()
+  await run()
+  const [old] = (await issues()) as [JiraIssueRecord]
+  const record = { ...old, properties: { ...old.properties, assignee: null } }
+  await window.save(vaultId, 'integrationsData', { id: old.id, properties: record.properties })
+  jira.fault = ({ method }) => (method === 'PUT' ? 'silence' : null)
+  void edit({ integration, record, old, mods: { properties: { assignee: null } } })
+  await eventually(() => expect(jira.requests.some(({ method }) => method === 'PUT')).toBe(true))
+  jira.change('MOON-1', { summary: 'Changed meanwhile' })
+  await run()
+  expect((await issues())[0]?.properties.assignee).toBeNull()
+
+  await runAfterRestart()
+  expect(refusals).toHaveLength(1)
+  expect((await issues())[0]).toMatchObject({
+    text: 'Changed meanwhile',
+    properties: { assignee: old.properties.assignee },
+  })
+})
 
 test('when there were too many requests, all wait for as long as Jira asks for', async () => {
   jira.add('MOON-1')

@@ -8,7 +8,7 @@ import { connectJira } from './connectJira'
 import { failureText, isInDoubt, isLate, JiraFailure, UNREACHABLE, type JiraAccess } from './JiraAccess'
 import type { JiraController } from './JiraController'
 import { StoredIntegration } from './StoredIntegration'
-import { toJiraEdit } from './toJiraEdit'
+import { editableProperties, toJiraEdit } from './toJiraEdit'
 
 /** Milliseconds. An edit can take three requests, and one that we give up on may still be done. */
 const EDIT_TIMEOUT = 100_000
@@ -51,7 +51,7 @@ export class IssueEdits {
         const late = this.late.get(record.id)
         if (late) late.wanted = omit(late.wanted, Object.keys(changes))
         if (isLast()) {
-          const [saved] = await controller.saveIssues(properties.project, [issue])
+          const saved = await controller.settleIssue(properties.project, issue)
           if (!isSettled && !late && saved && differences(record, saved).length > 0) this.tellRefusal(record, NO_ANSWER)
           isSettled = true
         }
@@ -106,7 +106,7 @@ export class IssueEdits {
       if (!isLast()) return
       if (edited && !found) await issues.save({ id: issueId, isGone: true })
       if (edited && found) {
-        const [issue] = await controller.saveIssues(edited.properties.project, [found])
+        const issue = await controller.settleIssue(edited.properties.project, found)
         const late = this.late.get(issueId)
         const expected = issue && late ? { ...issue, properties: { ...issue.properties, ...late.wanted } } : edited
         if (issue && differences(expected, issue).length > 0) this.tellRefusal(edited, NO_ANSWER)
@@ -125,7 +125,7 @@ export class IssueEdits {
   ): Promise<JiraIssueRecord | undefined> {
     const issues = this.issues(record)
     const shown = await issues.retrieve(record.id)
-    const [saved] = await controller.saveIssues(record.properties.project, [issue])
+    const saved = await controller.settleIssue(record.properties.project, issue)
     const waiting = shown && !isLast() ? pick(shown.properties, differences(shown, record)) : {}
     if (saved && Object.keys(waiting).length > 0)
       await issues.save({ id: saved.id, properties: { ...saved.properties, ...waiting } })
@@ -154,5 +154,5 @@ export class IssueEdits {
 function differences({ properties: a }: JiraIssueRecord, { properties: b }: JiraIssueRecord) {
   // Jira has the labels in an order of its own.
   const textOf = (value: unknown) => String([value].flat().sort())
-  return (['status', 'assignee', 'priority', 'labels'] as const).filter(name => textOf(a[name]) !== textOf(b[name]))
+  return editableProperties.filter(name => textOf(a[name]) !== textOf(b[name]))
 }

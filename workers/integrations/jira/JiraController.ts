@@ -1,4 +1,4 @@
-import { chunk } from 'lodash-es'
+import { chunk, pick } from 'lodash-es'
 import {
   createId,
   createSiteId,
@@ -22,6 +22,7 @@ import { IntegrationItems } from '../IntegrationItems'
 import { JiraFailure, type JiraAccess } from './JiraAccess'
 import type { StoredIntegration } from './StoredIntegration'
 import { isFollowed, toIssueRecord, type NewsRule } from './toIssueRecord'
+import { editableProperties } from './toJiraEdit'
 
 const PROJECTS_PER_PAGE = 50
 /** Each takes a request. */
@@ -114,10 +115,26 @@ export class JiraController {
   }
 
   /**
-   * Stores issues and answers their records. Jira's search learns of edits late, so a stored issue can be newer than
-   * the one that was found, and stays.
+   * Stores issues and answers their records. What the person has changed stays as it is here until `IssueEdits` knows
+   * whether Jira has taken it.
    */
   async saveIssues(projectId: string, found: RemoteJiraIssue[], news?: NewsRule): Promise<JiraIssueRecord[]> {
+    const { edits } = await this.stored.readLoads()
+    return this.storeIssues(projectId, found, edits, news)
+  }
+
+  /** Stores an issue as Jira has it, also what the person has changed. */
+  async settleIssue(projectId: string, issue: RemoteJiraIssue): Promise<JiraIssueRecord | undefined> {
+    return (await this.storeIssues(projectId, [issue]))[0]
+  }
+
+  /** Jira's search learns of edits late, so a stored issue can be newer than the one that was found, and stays. */
+  private async storeIssues(
+    projectId: string,
+    found: RemoteJiraIssue[],
+    edits: string[] = [],
+    news?: NewsRule,
+  ): Promise<JiraIssueRecord[]> {
     const { id: integrationId, vaultId } = this.stored
     // An issue can be in another project than was asked for: Jira also finds a moved issue by its old key.
     const projectOf = ({ fields }: RemoteJiraIssue) =>
@@ -130,7 +147,11 @@ export class JiraController {
     const records = issues.map(issue => {
       const stored = known.get(idOf(issue))
       if (stored && Date.parse(stored.properties.updated) > Date.parse(issue.fields.updated)) return stored
-      return toIssueRecord(issue, { vaultId, integrationId, site: this.site, project: projectOf(issue) }, stored, news)
+      const place = { vaultId, integrationId, site: this.site, project: projectOf(issue) }
+      const record = toIssueRecord(issue, place, stored, news)
+      if (stored && edits.includes(record.id))
+        Object.assign(record.properties, pick(stored.properties, editableProperties))
+      return record
     })
     await this.savePeople(issues, projectOf)
     await this.saveIntegrationData(records.filter(record => record !== known.get(record.id)))

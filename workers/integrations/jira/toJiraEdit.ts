@@ -1,6 +1,9 @@
 import { difference } from 'lodash-es'
 import { parseId, type JiraEdit, type JiraIssueChange } from '@/shared/jira'
 
+/** What the person can change of an issue. */
+export const editableProperties = ['status', 'assignee', 'priority', 'labels'] as const
+
 /** Labels are sent as additions and removals, so that what others have changed meanwhile stays. */
 export function toJiraEdit({ mods, old }: JiraIssueChange): JiraEdit {
   const { transition, labels, assignee, priority } = mods.properties
