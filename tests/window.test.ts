@@ -155,9 +155,15 @@ test('a window closes only when its page has saved', async () => {
   await application.start()
 })
 
-test('a window that cannot save asks before it closes, and can be kept', { timeout: 60_000 }, async () => {
+test('a window that cannot save asks before it closes, and can be kept', async () => {
   const { page } = application
   await saveFor(Infinity)
+  // It asks only after a while, which passes ten times as fast.
+  await page.evaluate(() => {
+    const { now } = Date
+    const began = now()
+    Date.now = () => began + (now() - began) * 10
+  })
   const ended = vi.fn()
   void application.ended.then(ended)
 
