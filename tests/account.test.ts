@@ -37,11 +37,20 @@ const click = (page: Page, text: string) => page.locator(`button::-p-text("${tex
 const sees = (page: Page, text: string) => page.waitForSelector(`::-p-text("${text}")`)
 const showsImage = (page: Page, width = 77) =>
   page.waitForFunction(width => [...document.images].some(image => image.naturalWidth === width), {}, width)
-/** What others write is in the file only when they pause. */
-const fileHolds = (text: string) =>
-  expect
-    .poll(() => readFile(join(application.folder, 'Notes', 'Apollo.md'), 'utf8'), { timeout: 30_000 })
-    .toContain(text)
+/** What others write is in the file when they pause for long, or when this window loses the focus. */
+async function fileHolds(text: string): Promise<void> {
+  await exposeServices(desktop)
+  const focus = (isWriting: boolean) =>
+    desktop.evaluate(
+      isWriting => window.services.workers.database.emit('database pace files', { isWriting }),
+      isWriting,
+    )
+  await eventually(async () => {
+    await focus(false)
+    expect(await readFile(join(application.folder, 'Notes', 'Apollo.md'), 'utf8')).toContain(text)
+  })
+  await focus(true)
+}
 const newVisitor = async () => (await browser.createBrowserContext()).newPage()
 
 /** How many sheets of paper a text needs with 300 more lines. */

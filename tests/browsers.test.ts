@@ -11,7 +11,7 @@ const browsers = [
   { name: 'firefox' as const, isMissing: findFirefox() === null },
 ]
 
-describe.each(browsers)('in $name', ({ name, isMissing }) => {
+describe.concurrent.each(browsers)('in $name', ({ name, isMissing }) => {
   let backend: BackendProcess
   let browser: Browser
   let context: BrowserContext
@@ -31,25 +31,29 @@ describe.each(browsers)('in $name', ({ name, isMissing }) => {
     await page.keyboard.type(text)
   }
 
-  test.skipIf(isMissing)('a first vault is made, and what is written in it is there after a reload', async () => {
-    const { email, password } = await backend.register()
-    await tab.open(backend.url)
-    await tab.click('button::-p-text(Continue with Email)')
-    await tab.fill('[placeholder="Email"]', email)
-    await tab.fill('[placeholder="Password"]', password)
-    await tab.page.keyboard.press('Enter')
-    await tab.fill('[aria-label="Vault Name"]', 'Notes')
-    await tab.page.keyboard.press('Enter')
-    await tab.click('button::-p-text(Skip for now)')
-    await tab.click('button::-p-text(Continue)')
-    await tab.click('#sidebar button::-p-text(New Page)')
-    await tab.untilWriting()
-    await tab.page.keyboard.type('Apollo\nTo the moon')
-    await tab.reload()
-    await tab.sees('To the moon')
-  })
+  test.sequential(
+    'a first vault is made, and what is written in it is there after a reload',
+    { skip: isMissing },
+    async () => {
+      const { email, password } = await backend.register()
+      await tab.open(backend.url)
+      await tab.click('button::-p-text(Continue with Email)')
+      await tab.fill('[placeholder="Email"]', email)
+      await tab.fill('[placeholder="Password"]', password)
+      await tab.page.keyboard.press('Enter')
+      await tab.fill('[aria-label="Vault Name"]', 'Notes')
+      await tab.page.keyboard.press('Enter')
+      await tab.click('button::-p-text(Skip for now)')
+      await tab.click('button::-p-text(Continue)')
+      await tab.click('#sidebar button::-p-text(New Page)')
+      await tab.untilWriting()
+      await tab.page.keyboard.type('Apollo\nTo the moon')
+      await tab.reload()
+      await tab.sees('To the moon')
+    },
+  )
 
-  test.skipIf(isMissing)('two tabs show each other what is written', async () => {
+  test.sequential('two tabs show each other what is written', { skip: isMissing }, async () => {
     const other = new BrowserTab(await context.newPage())
     await other.open(backend.url)
     await other.click('#sidebar ::-p-text(Apollo)')
@@ -63,7 +67,7 @@ describe.each(browsers)('in $name', ({ name, isMissing }) => {
     await tab.page.bringToFront()
   })
 
-  test.skipIf(isMissing)('what is written without a network is there when it is back', async () => {
+  test.sequential('what is written without a network is there when it is back', { skip: isMissing }, async () => {
     await backend.kill()
     await write(tab, ', offline')
     await backend.start()
@@ -71,7 +75,7 @@ describe.each(browsers)('in $name', ({ name, isMissing }) => {
     await tab.sees('and back, offline')
   })
 
-  test.skipIf(isMissing)('what the browser throws away under an open page is stored again', async () => {
+  test.sequential('what the browser throws away under an open page is stored again', { skip: isMissing }, async () => {
     await backend.kill()
     await tab.page.evaluate(async () => {
       const names = (await indexedDB.databases()).map(({ name }) => name!)
