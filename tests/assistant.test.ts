@@ -114,6 +114,11 @@ test('a wrong key is named as such, and can be replaced', async () => {
   await page.locator('[aria-label="Remove API key"]').click()
   await page.waitForSelector('::-p-text(Usage Today: 1 / 25)')
   await addKey(chat.key)
+  // The files of a vault in the cloud are written later.
+  await page.evaluate(() => {
+    const { vault } = window.services.entities
+    return vault.saveToStore({ id: vault.active!.id, type: 'local' })
+  })
 })
 
 test('a question reaches the model with the right records, and the sources of its answer open', async () => {

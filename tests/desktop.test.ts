@@ -105,11 +105,14 @@ describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 180_000 }, ()
     await eventually(async () => expect(await desktop.focused()).toBe(title))
   }
 
-  /** On a busy machine its keys are bound half a minute after the start, and the window is made only when it is wanted. */
+  /**
+   * On a busy machine its keys are bound half a minute after the start, and the window is made only when it is wanted. So
+   * the keys are pressed again soon; the window follows in turn.
+   */
   async function showCapture(): Promise<void> {
     const press = async () => {
       await desktop.xdotool('key', 'ctrl+shift+space')
-      await expectFocus('Quick Capture')
+      await vi.waitFor(async () => expect(await desktop.focused()).toBe('Quick Capture'), { timeout: 5000 })
     }
     await vi.waitFor(press, { timeout: 90_000 })
     const target = await application.page.browser().waitForTarget(each => each.url().endsWith('/quick-capture/'))
