@@ -7,6 +7,7 @@ import { IDBFactory } from 'fake-indexeddb'
 import type { Vault } from '@/shared/records'
 import { FileLayer } from '../../host/files/FileLayer'
 import { TestHost } from '../../tests/harness/TestHost'
+import { IdleTime } from './base/IdleTime'
 import { TestWindow } from './testing/TestWindow'
 
 import { expect, test, vi } from 'vitest'
@@ -98,6 +99,8 @@ const crashes = 100
 test('whatever was confirmed survives a hundred crashes, and nothing else comes or goes', async () => {
   // The dying complain that their database is closed.
   for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+  // As long as a start leaves the folder alone, so that the window has its first pages.
+  vi.spyOn(IdleTime.prototype, 'comeSoon').mockImplementation(() => wait(Math.random() * 60))
   const application = await CrashingApplication.start()
   const user = new RandomUser(() => application.window, application.vault.id)
 
