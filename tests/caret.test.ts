@@ -51,8 +51,9 @@ afterAll(() => application.remove())
 
 const press = (...keys: KeyInput[]) => pressTogether(page, ...keys)
 const type = (text: string) => page.keyboard.type(text)
+const fileOf = (title: string) => readFile(join(application.folder, `${title}.md`), 'utf8')
 const expectFile = (title: string, text: string | RegExp) =>
-  eventually(async () => expect(await readFile(join(application.folder, `${title}.md`), 'utf8')).toMatch(text))
+  eventually(async () => expect(await fileOf(title)).toMatch(text))
 const expectShown = (title: string) => page.waitForSelector(`.tab-info .title ::-p-text(${title})`)
 
 /** By the search, as most people do. */
@@ -64,29 +65,31 @@ async function find(title: string): Promise<void> {
   await page.waitForSelector('.ProseMirror:focus')
 }
 
-test.each(beginnings)('Enter in the title leads to a line above: $name', async ({ name, text, written }) => {
-  await find(name)
-  await page.focus('.title-wrapper textarea')
-  await press('Enter')
-  await page.waitForSelector('.ProseMirror:focus')
-  await press('ArrowUp')
-  await page.waitForSelector('.title-wrapper textarea:focus')
-  await press('Enter')
-  await page.waitForSelector('.ProseMirror:focus')
-  await type('new ')
-  await eventually(async () => {
-    expect(await readFile(join(application.folder, `${name}.md`), 'utf8')).toBe(written ?? `new \n${text}`)
-  })
+test('Enter in the title leads to a line above, whatever the page begins with', async () => {
+  for (const { name } of beginnings) {
+    await find(name)
+    await page.focus('.title-wrapper textarea')
+    await press('Enter')
+    await page.waitForSelector('.ProseMirror:focus')
+    await press('ArrowUp')
+    await page.waitForSelector('.title-wrapper textarea:focus')
+    await press('Enter')
+    await page.waitForSelector('.ProseMirror:focus')
+    await type('new ')
+  }
+  // Each page is written when the next one opens.
+  const expected = beginnings.map(({ text, written }) => written ?? `new \n${text}`)
+  await eventually(async () => expect(await Promise.all(beginnings.map(({ name }) => fileOf(name)))).toEqual(expected))
 })
 
-test.each([
-  ['Call', /^#meeting-notes\n\n## Notes:\nnew \n/],
-  ['Review', /^#meeting-notes\n\n## Notes:\nall agreednew /],
-  ['Soup', '#recipe #winter\nnew leeks'],
-])('in %s the first letters leave the label as it is', async (title, text) => {
-  await find(title)
-  await type('new ')
-  await expectFile(title, text)
+test('the first letters leave the label of a page as it is', async () => {
+  for (const title of ['Call', 'Review', 'Soup']) {
+    await find(title)
+    await type('new ')
+  }
+  await expectFile('Call', /^#meeting-notes\n\n## Notes:\nnew \n/)
+  await expectFile('Review', /^#meeting-notes\n\n## Notes:\nall agreednew /)
+  await expectFile('Soup', '#recipe #winter\nnew leeks')
 })
 
 test.each(['.inline-document-link', 'a'])(
