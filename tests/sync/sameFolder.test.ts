@@ -11,9 +11,12 @@ import {
 } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
+import { afterAll, beforeAll, test as oneTest, vi, type TestContext } from 'vitest'
 import { startBackend, type BackendProcess, type TestAccount } from '../harness/startBackend'
 import { Device, hastenRetries, patiently, vaultId, type Row } from './Device'
+
+/** Side by side: each mostly waits for its own devices. */
+const test = oneTest.concurrent
 
 let backend: BackendProcess
 
@@ -47,6 +50,7 @@ function revise({ folder }: Device): void {
 }
 
 interface People {
+  expect: TestContext['expect']
   account: TestAccount
   laptop: Device
   phone: Device
@@ -68,7 +72,7 @@ const ways: Record<string, (people: People) => Promise<void>> = {
     await wait(500)
     laptop.line.mend()
   },
-  'is signed out and in again': async ({ account, laptop, phone }) => {
+  'is signed out and in again': async ({ expect, account, laptop, phone }) => {
     await laptop.window.ask('database logout')
     await changeNames(phone)
     revise(laptop)
@@ -79,9 +83,9 @@ const ways: Record<string, (people: People) => Promise<void>> = {
   },
 }
 
-test.each(Object.keys(ways).flatMap(way => ['plain', 'encrypted'].map(kind => ({ way, kind }))))(
+test.for(Object.keys(ways).flatMap(way => ['plain', 'encrypted'].map(kind => ({ way, kind }))))(
   'a device that $way finds each page in its folder again, whatever was renamed ($kind)',
-  async ({ way, kind }) => {
+  async ({ way, kind }, { expect, onTestFinished }) => {
     const account = await backend.register()
     const laptop = await Device.join(backend, account, { hasFolder: true })
     onTestFinished(() => laptop.remove())
@@ -97,7 +101,7 @@ test.each(Object.keys(ways).flatMap(way => ['plain', 'encrypted'].map(kind => ({
     onTestFinished(() => phone.remove())
     await expect.poll(() => phone.list('documents'), patiently).toHaveLength(7)
 
-    await ways[way]!({ account, laptop, phone })
+    await ways[way]!({ expect, account, laptop, phone })
     const files = {
       'Areas/Park/revised.md': 'revised by others',
       'Areas/Park/moved.md': 'moved\n',
@@ -118,7 +122,10 @@ test.each(Object.keys(ways).flatMap(way => ['plain', 'encrypted'].map(kind => ({
   },
 )
 
-test('what the cloud had not got when its device was signed out comes into the page from its file', async () => {
+test('what the cloud had not got when its device was signed out comes into the page from its file', async ({
+  expect,
+  onTestFinished,
+}) => {
   const account = await backend.register()
   const laptop = await Device.join(backend, account, { hasFolder: true })
   onTestFinished(() => laptop.remove())
@@ -141,9 +148,9 @@ test('what the cloud had not got when its device was signed out comes into the p
   await expect.poll(async () => (await phone.get('documents', 'plan'))?.['content'], patiently).toContain('Weed')
 })
 
-test.each(['plain', 'encrypted'])(
+test.for(['plain', 'encrypted'])(
   'an old copy of the folder takes nothing from the pages, whatever time its files have (%s)',
-  async kind => {
+  async (kind, { expect, onTestFinished }) => {
     const account = await backend.register()
     const laptop = await Device.join(backend, account, { hasFolder: true })
     onTestFinished(() => laptop.remove())
@@ -205,9 +212,9 @@ const acts: Record<string, (path: string, old: string) => Promise<void> | void> 
   },
 }
 
-test.each(Object.keys(acts).flatMap(act => ['plain', 'encrypted'].map(kind => ({ act, kind }))))(
+test.for(Object.keys(acts).flatMap(act => ['plain', 'encrypted'].map(kind => ({ act, kind }))))(
   'no word is lost when another program $act while somebody writes on, and both devices have the same ($kind)',
-  async ({ act, kind }) => {
+  async ({ act, kind }, { expect, onTestFinished }) => {
     const account = await backend.register()
     const laptop = await Device.join(backend, account, { hasFolder: true, watches: true })
     onTestFinished(() => laptop.remove())
@@ -248,7 +255,7 @@ test.each(Object.keys(acts).flatMap(act => ['plain', 'encrypted'].map(kind => ({
   },
 )
 
-test('the file of a page is the same on every device, letter for letter', async () => {
+test('the file of a page is the same on every device, letter for letter', async ({ expect, onTestFinished }) => {
   const account = await backend.register()
   const [laptop, desktop] = [
     await Device.join(backend, account, { hasFolder: true }),
@@ -268,7 +275,7 @@ test('the file of a page is the same on every device, letter for letter', async 
 })
 
 /** Both have the vault's folder. */
-async function startTwo() {
+async function startTwo({ expect, onTestFinished }: TestContext) {
   const account = await backend.register()
   const [laptop, desktop] = [
     await Device.join(backend, account, { hasFolder: true }),
@@ -286,8 +293,8 @@ async function startTwo() {
   return { laptop, desktop, pathOf, haveAll }
 }
 
-test('pages that others have written find their files again, although a folder or another page has the time of these', async () => {
-  const { laptop, desktop, pathOf, haveAll } = await startTwo()
+test('pages that others have written find their files again, although a folder or another page has the time of these', async context => {
+  const { laptop, desktop, pathOf, haveAll } = await startTwo(context)
   const made = pathOf('.made')
   for (const path of ['Work/May', 'Home/June', 'Home/July']) {
     mkdirSync(join(made, dirname(path)), { recursive: true })
@@ -314,13 +321,13 @@ test('pages that others have written find their files again, although a folder o
   await haveAll({ ...july, 'Home/June 2026.md': 'Paid\n', 'Work/May 2026.md': 'Paid\n' })
 })
 
-test.each([
+test.for([
   { name: 'with its time', keepsTime: true },
   { name: 'with a new time', keepsTime: false },
 ])(
   'a line in which somebody writes stands there once when another sync program brings it half-written, $name',
-  async ({ keepsTime }) => {
-    const { laptop, pathOf, haveAll } = await startTwo()
+  async ({ keepsTime }, context) => {
+    const { laptop, pathOf, haveAll } = await startTwo(context)
     await laptop.save('documents', page('may', { content: '<p>Hours: 8</p>' }))
     await haveAll({ 'may.md': 'Hours: 8\n' })
     const begun = await laptop.save('documents', { id: 'may', content: '<p>Hours: 8</p><p>Paid on</p>' })
@@ -335,8 +342,8 @@ test.each([
   },
 )
 
-test('so does one that another sync program brings half-written from the device on which somebody writes it', async () => {
-  const { laptop, desktop, pathOf, haveAll } = await startTwo()
+test('so does one that another sync program brings half-written from the device on which somebody writes it', async context => {
+  const { laptop, desktop, pathOf, haveAll } = await startTwo(context)
   await desktop.save('documents', page('may', { content: '<p>Hours: 8</p>' }))
   await haveAll({ 'may.md': 'Hours: 8\n' })
   laptop.line.cut()
@@ -355,8 +362,9 @@ test('so does one that another sync program brings half-written from the device 
   await haveAll({ 'may.md': 'Hours: 8\nPaid on friday\nCall Ann\nRest\n' })
 })
 
-test('a line that comes from the cloud, and in the place of another with the file of another sync program, stands there once', async () => {
-  const { laptop, desktop, pathOf, haveAll } = await startTwo()
+test('a line that comes from the cloud, and in the place of another with the file of another sync program, stands there once', async context => {
+  const { laptop, desktop, pathOf, haveAll } = await startTwo(context)
+  const { expect } = context
   await laptop.save('documents', page('may', { content: '<p>Hours: 8</p><p>Call Ann</p>' }))
   await haveAll({ 'may.md': 'Hours: 8\nCall Ann\n' })
   await desktop.save('documents', { id: 'may', content: '<p>Hours: 8</p><p>Call Ben</p><p>Call Ann</p>' })
@@ -370,8 +378,9 @@ test('a line that comes from the cloud, and in the place of another with the fil
   await haveAll({ 'may.md': 'Hours: 8\nCall Ben\n' })
 })
 
-test('what another program puts back, such as another branch, takes out what was written since, also while more is', async () => {
-  const { laptop, haveAll } = await startTwo()
+test('what another program puts back, such as another branch, takes out what was written since, also while more is', async context => {
+  const { laptop, haveAll } = await startTwo(context)
+  const { expect } = context
   const write = (...lines: string[]) =>
     laptop.save('documents', page('may', { content: lines.map(line => `<p>${line}</p>`).join('') }))
   await write('Hours')
@@ -383,8 +392,9 @@ test('what another program puts back, such as another branch, takes out what was
   await haveAll({ 'may.md': 'Hours\nSwim\n' })
 })
 
-test('the page of a day keeps its file, with what another program writes there, when that of another device takes its place', async () => {
-  const { laptop, desktop, pathOf, haveAll } = await startTwo()
+test('the page of a day keeps its file, with what another program writes there, when that of another device takes its place', async context => {
+  const { laptop, desktop, pathOf, haveAll } = await startTwo(context)
+  const { expect } = context
   const day = { title: '2026-03-02', dailyDoc: '2026-03-02' }
   const path = 'My Day/2026-03-02.md'
   desktop.line.cut()
@@ -403,8 +413,8 @@ test('the page of a day keeps its file, with what another program writes there, 
   await haveAll({ [path]: 'Hours: 8\nSwim\nCall Ann\n' })
 })
 
-test('a line that another program adds while a page waits for a pause comes into it, also when it is written earlier', async () => {
-  const { laptop, haveAll } = await startTwo()
+test('a line that another program adds while a page waits for a pause comes into it, also when it is written earlier', async context => {
+  const { laptop, haveAll } = await startTwo(context)
   await laptop.save('documents', page('may', { content: '<p>Hours: 8</p>' }))
   await haveAll({ 'may.md': 'Hours: 8\n' })
   await laptop.save('documents', { id: 'may', content: '<p>Hours: 8</p><p>Paid</p>' })
@@ -413,8 +423,8 @@ test('a line that another program adds while a page waits for a pause comes into
   await haveAll({ 'may.md': 'Hours: 8\nPaid\n\nCall Ann\n' })
 })
 
-test('a file that has the time of another is a page of its own on every device', async () => {
-  const { laptop, pathOf, haveAll } = await startTwo()
+test('a file that has the time of another is a page of its own on every device', async context => {
+  const { laptop, pathOf, haveAll } = await startTwo(context)
 
   await laptop.save('documents', page('march', { content: '<p>Hours: 40</p>' }))
   await haveAll({ 'march.md': 'Hours: 40\n' })
@@ -439,8 +449,8 @@ test('a file that has the time of another is a page of its own on every device',
   await haveAll({ 'april.md': 'Hours: 12\n', 'march.md': 'Hours: 40\n', 'rain.md': 'None this week\n' })
 })
 
-test('so is one on a disk that has just come back', async () => {
-  const { laptop, pathOf, haveAll } = await startTwo()
+test('so is one on a disk that has just come back', async context => {
+  const { laptop, pathOf, haveAll } = await startTwo(context)
   await laptop.save('documents', page('march', { content: '<p>Hours: 40</p>' }))
   await haveAll({ 'march.md': 'Hours: 40\n' })
   const { mtime } = statSync(pathOf('march.md'))
@@ -451,8 +461,8 @@ test('so is one on a disk that has just come back', async () => {
   await haveAll({ 'april.md': 'Hours: 40\n', 'march.md': 'Hours: 40\n' })
 })
 
-test('so is a picture, also one that has the name of another', async () => {
-  const { laptop, pathOf, haveAll } = await startTwo()
+test('so is a picture, also one that has the name of another', async context => {
+  const { laptop, pathOf, haveAll } = await startTwo(context)
   const files: Record<string, string> = {}
   const { mtime } = statSync(laptop.folder)
   mkdirSync(pathOf('Trip'))
@@ -475,21 +485,25 @@ test('so is a picture, also one that has the name of another', async () => {
   await haveAll(files)
 })
 
-test.each([
+test.for([
   { name: 'before the page comes', isBefore: true, lines: ['Hours: 8', '![view](sun.png)'] },
   { name: 'while somebody writes in the page', isBefore: false, lines: ['Hours: 9', 'Paid', '![view](sun.png)'] },
-])('a picture that another program puts into the file of a page $name is shown there', async ({ isBefore, lines }) => {
-  const { laptop, desktop, pathOf, haveAll } = await startTwo()
-  const day = { id: 'day', title: '2026-03-02', dailyDoc: '2026-03-02' }
-  const path = 'My Day/2026-03-02.md'
-  mkdirSync(pathOf('My Day'))
-  await laptop.writeFile('My Day/sun.png', 'sun')
-  if (isBefore) writeFileSync(pathOf(path), '![view](sun.png)\n')
-  await desktop.save('documents', { ...day, content: '<p>Hours: 8</p>' })
-  if (!isBefore) {
-    await expect.poll(() => laptop.files()[path], patiently).toBe('Hours: 8\n')
-    writeFileSync(pathOf(path), 'Hours: 9\n![view](sun.png)\n')
-    await laptop.save('documents', { id: 'day', content: '<p>Hours: 8</p><p>Paid</p>' })
-  }
-  await haveAll({ [path]: `${lines.join('\n')}\n`, 'My Day/sun.png': 'sun' })
-})
+])(
+  'a picture that another program puts into the file of a page $name is shown there',
+  async ({ isBefore, lines }, context) => {
+    const { laptop, desktop, pathOf, haveAll } = await startTwo(context)
+    const { expect } = context
+    const day = { id: 'day', title: '2026-03-02', dailyDoc: '2026-03-02' }
+    const path = 'My Day/2026-03-02.md'
+    mkdirSync(pathOf('My Day'))
+    await laptop.writeFile('My Day/sun.png', 'sun')
+    if (isBefore) writeFileSync(pathOf(path), '![view](sun.png)\n')
+    await desktop.save('documents', { ...day, content: '<p>Hours: 8</p>' })
+    if (!isBefore) {
+      await expect.poll(() => laptop.files()[path], patiently).toBe('Hours: 8\n')
+      writeFileSync(pathOf(path), 'Hours: 9\n![view](sun.png)\n')
+      await laptop.save('documents', { id: 'day', content: '<p>Hours: 8</p><p>Paid</p>' })
+    }
+    await haveAll({ [path]: `${lines.join('\n')}\n`, 'My Day/sun.png': 'sun' })
+  },
+)
