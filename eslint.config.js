@@ -33,13 +33,7 @@ export default tseslint.config(
     languageOptions: {
       parserOptions: {
         projectService: false,
-        project: [
-          'tsconfig.json',
-          'tsconfig.workers.json',
-          'tsconfig.host.json',
-          'tsconfig.backend.json',
-          'tsconfig.tests.json',
-        ],
+        project: 'tsconfig.lint.json',
         extraFileExtensions: ['.vue'],
         parser: tseslint.parser,
         tsconfigRootDir: import.meta.dirname,

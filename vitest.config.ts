@@ -1,6 +1,9 @@
 import { defineConfig } from 'vitest/config'
 import vue from '@vitejs/plugin-vue'
 
+/** Each is hundreds of small modules, which every file would load anew. */
+const bundled = { enabled: true, include: ['date-fns', 'lodash-es'] }
+
 export default defineConfig({
   plugins: [vue()],
   resolve: { alias: { '@': new URL('./app', import.meta.url).pathname } },
@@ -10,6 +13,7 @@ export default defineConfig({
     environment: 'node',
     globalSetup: 'tests/harness/buildBackend.ts',
     pool: 'threads',
+    deps: { optimizer: { client: bundled, ssr: bundled } },
     // A machine may be busy with other things.
     setupFiles: ['scripts/setup/waitLonger.ts'],
     testTimeout: 30_000,

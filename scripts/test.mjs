@@ -24,11 +24,10 @@ process.env.VELNOR_FAULTS_SEED ??= String(Math.floor(Math.random() * 2 ** 31))
 await runCommand(async () => {
   await prepare()
   if (names.length > 0) return runNamed()
-  await provideTestDesktop()
-  await provideFirefox()
   // Lint takes one core for minutes, and the tests of the parts the others.
   const checked = check()
-  const results = [await runTwice('parts', []), await runTwice('application', application), await checked]
+  const [parts] = await Promise.all([runTwice('parts', []), provideTestDesktop().then(provideFirefox)])
+  const results = [parts, await runTwice('application', application), await checked]
   const sum = name => results.reduce((total, result) => total + result[name], 0)
   if (unsteady.length > 0) console.log(`\nFailed first, and passed when repeated:\n${unsteady.join('\n')}`)
   console.log(`\n${sum('passed')} passed, ${sum('failed')} failed`)
