@@ -157,9 +157,10 @@ export function createTaskGetters({ tasks, byKind, exceptionsOf, due, onAgenda, 
     recurringParentByRecurringId: lookup(recurringParentByRecurringId),
     byDocumentId: lookup(byDocumentId),
     /** Without the tasks of archived pages. */
-    list: computed((): readonly Task[] =>
-      tasks.list.filter(task => !task.recurrentId && !onArchivedPages.value.has(task.id)),
-    ),
+    list: computed((): readonly Task[] => {
+      const hidden = onArchivedPages.value
+      return tasks.list.filter(task => !task.recurrentId && !hidden.has(task.id))
+    }),
     listWithoutRecurringParents: computed((): readonly Task[] => tasks.list.filter(task => kindOf(task) === 'plain')),
     recurringAfterDate: lookup(recurringAfterDate),
     recurringBeforeDate: lookup(recurringBeforeDate),
