@@ -10,7 +10,7 @@ export default defineConfig({
     globalSetup: 'tests/harness/buildBackend.ts',
     pool: 'threads',
     // Each file has a browser of its own.
-    maxWorkers: 6,
+    maxWorkers: 5,
     sequence: { sequencer: SlowestFirst },
     testTimeout: 30_000,
     hookTimeout: 60_000,
