@@ -291,18 +291,6 @@ test('the heads of long rows follow them from the first, and none is kept of a r
   expect(await heads.count()).toBe(2)
 })
 
-test('an index has the rows with its field, whether all of them have heads or not', async () => {
-  const headOf = (row: object) => ('title' in row ? null : row)
-  const database = new Database(name, { version: 1, tables: { pages: { ...schema.tables.pages, headOf } } })
-  opened.push(database)
-  await database.open()
-  const plan = { value: 'Plan.md', key: 'a' }
-  await put(database, { id: 'a', filepath: 'Plan.md' }, { id: 'b' })
-  expect(await database.table('pages').listIndexed('filepath')).toEqual([plan])
-  await put(database, { id: 'c', title: 'secret', filepath: 'Trip.md' })
-  expect(await database.table('pages').listIndexed('filepath')).toEqual([plan, { value: 'Trip.md', key: 'c' }])
-})
-
 test('changes stay in the log until every reader has passed them', async () => {
   const database = await openDatabase()
   await database.write([SYNC_NODES], {}, transaction =>

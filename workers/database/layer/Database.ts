@@ -5,8 +5,8 @@ import { ChangeLog } from './changeLog/ChangeLog'
 import type { IncomingMessage } from './changeLog/NodeMessages'
 import { Connection } from './Connection'
 import { DatabaseClosedError, isOutdated } from './errors'
-import { applySchema, headsOf, toEngineVersion, type DatabaseSchema } from './schema'
-import type { IndexEntry, Page, TableReader } from './Table'
+import { applySchema, toEngineVersion, type DatabaseSchema } from './schema'
+import type { Page, TableReader } from './Table'
 import type { ReadTransaction, WriteOptions, WriteTransaction } from './Transaction'
 
 export interface DatabaseEvents {
@@ -150,7 +150,7 @@ export class Database {
       listByIndex: (index, values) => read(table => table.listByIndex(index, values)),
       listByPrefix: (index, prefix) => read(table => table.listByPrefix(index, prefix)),
       listKeys: page => read(table => table.listKeys(page)),
-      listIndexed: index => this.listIndexed(name, index),
+      listIndexed: index => read(table => table.listIndexed(index)),
       count: index => read(table => table.count(index)),
       highestKey: () => read(table => table.highestKey()),
     }
@@ -164,23 +164,6 @@ export class Database {
   on<Name extends keyof DatabaseEvents>(event: Name, listener: DatabaseEvents[Name]): () => void {
     this.listeners[event].add(listener)
     return () => this.listeners[event].delete(listener)
-  }
-
-  /**
-   * The heads of all rows come in one answer. An index is read in steps, and while a large vault is read, each of them
-   * waits behind long answers to others.
-   */
-  private listIndexed(table: string, index: string): Promise<IndexEntry[]> {
-    const { headOf, key = 'id' } = this.schema.tables[table] ?? {}
-    if (!headOf) return this.read([table], read => read.table(table).listIndexed(index))
-    return this.read([table, headsOf(table)], async read => {
-      const [count, heads] = await Promise.all([
-        read.table(table).count(),
-        read.table<Record<string, IDBValidKey>>(headsOf(table)).list(),
-      ])
-      if (heads.length < count) return read.table(table).listIndexed(index)
-      return heads.flatMap(head => entryOf(head, index.split(','), key))
-    })
   }
 
   private connection(): Promise<Connection> {
@@ -232,11 +215,4 @@ export class Database {
       }
     }
   }
-}
-
-/** What an index has of a row. */
-function entryOf(row: Record<string, IDBValidKey | null>, fields: string[], key: string): IndexEntry | [] {
-  const values = fields.flatMap(field => row[field] ?? [])
-  if (values.length < fields.length) return []
-  return { value: fields.length > 1 ? values : values[0]!, key: row[key]! }
 }
