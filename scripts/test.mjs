@@ -37,10 +37,9 @@ await runCommand(async () => {
 async function runNamed() {
   const args = ['--passWithNoTests', ...names]
   const results = [await runTests('parts', args), await runTests('application', [...application, ...args])]
-  if (results.some(({ failed }) => failed > 0)) return 1
-  if (results.some(({ passed }) => passed > 0)) return 0
-  console.error(`\nNo test has ${names.join(' or ')} in its path.`)
-  return 1
+  const isNone = results.every(({ files }) => files === 0)
+  if (isNone) console.error(`\nNo test has ${names.join(' or ')} in its path.`)
+  return isNone || results.some(({ failed }) => failed > 0) ? 1 : 0
 }
 
 /**
@@ -74,6 +73,7 @@ async function runTests(name, args) {
   const { testResults, numFailedTests } = JSON.parse(readFileSync(report, 'utf8'))
   const [good, bad] = ['passed', 'failed'].map(status => testResults.filter(file => file.status === status))
   return {
+    files: testResults.length,
     passed: good.flatMap(file => file.assertionResults).filter(test => test.status === 'passed').length,
     // A file that cannot be loaded, or an error outside of any test, fails the run without a failed test.
     failed: isGood ? 0 : Math.max(numFailedTests, 1),

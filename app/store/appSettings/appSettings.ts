@@ -57,21 +57,22 @@ export function readAppSettings(stored: Record<string, unknown>): AppSettings {
       ? ({ ...(defaults[name] as object), ...given } as AppSettings[Name])
       : defaults[name]
   }
-  const { usage, lastUsageDate } = group('assistantOptions')
+  const [calendar, dateTime] = [group('calendarOptions'), group('dateTimeOptions')]
+  const assistant = group('assistantOptions')
   return {
     editorOptions: group('editorOptions'),
     calendarOptions: {
-      ...group('calendarOptions'),
-      weekdayStart: oneOf([0, 1, 2, 3, 4, 5, 6], group('calendarOptions').weekdayStart),
+      ...calendar,
+      weekdayStart: oneOf([0, 1, 2, 3, 4, 5, 6], calendar.weekdayStart),
     },
     dateTimeOptions: {
-      ...group('dateTimeOptions'),
-      timeFormat: oneOf(Object.values(TimeFormat), group('dateTimeOptions').timeFormat),
-      dateFormat: oneOf([DateFormat.EU, DateFormat.US], group('dateTimeOptions').dateFormat),
+      ...dateTime,
+      timeFormat: oneOf(Object.values(TimeFormat), dateTime.timeFormat),
+      dateFormat: oneOf([DateFormat.EU, DateFormat.US], dateTime.dateFormat),
     },
     platformOptions: group('platformOptions'),
     quickCaptureOptions: group('quickCaptureOptions'),
-    assistantOptions: { usage, lastUsageDate: new Date(lastUsageDate) },
+    assistantOptions: { ...assistant, lastUsageDate: new Date(assistant.lastUsageDate) },
     theme: oneOf([ThemeMode.DARK, ThemeMode.LIGHT, ThemeMode.OS], stored.theme),
     appColor: oneOf([ColorId.TURQUOISE, ...Object.values(ColorId)], stored.appColor),
     integrationPlaceholders: group('integrationPlaceholders'),

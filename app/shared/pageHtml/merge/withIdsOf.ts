@@ -10,7 +10,7 @@ const linkPattern = /<inline-document-link id="([^"]*)"(?: \w+="[^"]*")*? title=
  */
 export function withIdsOf(page: PageHtml, copy: PageHtml): PageHtml {
   const linked = new Map([...page.matchAll(linkPattern)].map(([, id, title]) => [title, id]))
-  const text = copy.replace(linkPattern, (link: string, id: string, title: string) =>
+  const relinked = copy.replace(linkPattern, (link: string, id: string, title: string) =>
     link.replace(idPattern, ` id="${linked.get(title) ?? id}"`),
   )
   const free = new Map<string, string[]>()
@@ -18,7 +18,7 @@ export function withIdsOf(page: PageHtml, copy: PageHtml): PageHtml {
     const id = idPattern.exec(attributes)?.[1] ?? ''
     free.set(text, [...(free.get(text) ?? []), id])
   }
-  return text.replace(taskElementPattern, (task: string, _attributes: string, text: string = '') => {
+  return relinked.replace(taskElementPattern, (task: string, _attributes: string, text: string = '') => {
     const id = free.get(text)?.shift()
     return id ? task.replace(idPattern, ` id="${id}"`) : task
   })
