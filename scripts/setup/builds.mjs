@@ -4,14 +4,16 @@ import { root } from './root.mjs'
 
 const folders = ['app', 'bridge', 'host', 'public', 'quick-capture', 'workers', 'scripts/setup']
 const files = ['index.html', 'vite.config.ts', 'package-lock.json', 'node_modules/.package-lock.json']
+/** Holds no more than the name: the backend reads it for each file that a browser asks for. */
 const currentFile = `${root}/dist/current.json`
+const stampsFile = `${root}/dist/sources.json`
 
 /**
  * Whether the packages and the build belong to the sources as they are. Reading them all would take longer than the
  * start may, so this looks at the times of the files, and at the names in the folders, where files come and go.
  */
 export function areSourcesBuilt() {
-  const { stamps } = readCurrent()
+  const stamps = read(stampsFile)
   if (!stamps) return false
   for (const path in stamps) if (stampOf(path) !== stamps[path]) return false
   return true
@@ -19,7 +21,7 @@ export function areSourcesBuilt() {
 
 /** The name of the last build's folder; nothing before the first. */
 export function currentBuild() {
-  return readCurrent().name
+  return read(currentFile)?.name
 }
 
 /** What the last build of the host has for others. */
@@ -30,11 +32,17 @@ export function importHost() {
 export function rememberSources() {
   const paths = folders.filter(folder => existsSync(`${root}/${folder}`)).flatMap(pathsIn)
   const stamps = Object.fromEntries([...paths, ...files].map(path => [path, stampOf(path)]))
-  return { save: name => writeFileSync(currentFile, JSON.stringify({ name, stamps })) }
+  return {
+    // The stamps come last: if this is interrupted, they belong to older sources, and the next start builds again.
+    save(name) {
+      writeFileSync(currentFile, JSON.stringify({ name }))
+      writeFileSync(stampsFile, JSON.stringify(stamps))
+    },
+  }
 }
 
-function readCurrent() {
-  return existsSync(currentFile) ? JSON.parse(readFileSync(currentFile, 'utf8')) : {}
+function read(file) {
+  return existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : undefined
 }
 
 function pathsIn(folder) {
