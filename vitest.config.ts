@@ -2,7 +2,7 @@ import { defineConfig } from 'vitest/config'
 import vue from '@vitejs/plugin-vue'
 
 /** Each is hundreds of small modules, which every file would load anew. */
-const bundled = { enabled: true, include: ['date-fns', 'lodash-es'] }
+const bundled = { enabled: true, include: ['date-fns', '@date-fns/tz', 'lodash-es', 'chrono-node', 'linkedom'] }
 
 export default defineConfig({
   plugins: [vue()],
