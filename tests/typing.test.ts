@@ -127,11 +127,13 @@ test.each([
   { place: 'a page that opens just then', begin: () => press('Control', 'n') },
 ])('a dialog that opens by itself takes nothing that is typed into $place', async ({ begin }) => {
   await page.evaluate(() => {
-    setTimeout(() => {
-      const end = performance.now() + 300
-      while (performance.now() < end);
-      window.services.utils.navigation.openSettings('preferences')
-    }, 200)
+    const openSoon = () =>
+      setTimeout(() => {
+        const end = performance.now() + 300
+        while (performance.now() < end);
+        window.services.utils.navigation.openSettings('preferences')
+      }, 200)
+    window.addEventListener('keydown', openSoon, { capture: true, once: true })
   })
   await begin()
   await page.keyboard.type('without a look ', { delay: 40 })
