@@ -76,8 +76,9 @@ export class Phone {
   }
 
   private async find(name: string): Promise<{ x: number; y: number }> {
-    const found = await this.page.waitForFunction(findControl, {}, name).catch((cause: unknown) => {
-      throw new Error(`Nothing to tap is called "${name}"`, { cause })
+    const found = await this.page.waitForFunction(findControl, {}, name).catch(async (cause: unknown) => {
+      const shown = await this.page.evaluate(() => document.body.innerText)
+      throw new Error(`Nothing to tap is called "${name}" in: ${shown.replace(/\s+/g, ' ')}`, { cause })
     })
     return (await found.jsonValue())!
   }
