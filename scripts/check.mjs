@@ -17,7 +17,7 @@ const checks = [
   types('workers', 'tsc', 'tsconfig.workers.json'),
   types('host', 'tsc', 'tsconfig.host.json'),
   types('backend', 'tsc', 'tsconfig.backend.json'),
-  types('tests', 'tsc', 'tsconfig.tests.json'),
+  types('tests', 'vue-tsc', 'tsconfig.tests.json'),
   { name: 'imports', command: 'node', args: ['scripts/checkImports.mjs'] },
   { name: 'lint', command: bin('eslint'), args: ['.', '--cache', '--cache-location', '.cache/eslint'] },
   { name: 'format', command: bin('prettier'), args: ['--check', '--log-level', 'warn', '--cache', '.'] },

@@ -9,12 +9,11 @@ import { startApplication } from './harness/startApplication'
 import { startBackend } from './harness/startBackend'
 import { startWebBrowser } from './harness/startWebBrowser'
 
-/** As soon as a page shows the word: the debugger holds the window, without taking the processor from other tests. */
-async function standStillAt(page: Page, word: string): Promise<void> {
-  await (await page.createCDPSession()).send('Debugger.enable')
-  await page.evaluate(word => {
+/** As soon as a page shows the word. */
+function standStillAt(page: Page, word: string): Promise<void> {
+  return page.evaluate(word => {
     const look = () => {
-      if (document.querySelector('.tab-group.active .ProseMirror')?.textContent?.includes(word)) debugger
+      while (document.querySelector('.tab-group.active .ProseMirror')?.textContent?.includes(word));
     }
     new MutationObserver(look).observe(document.body, { childList: true, subtree: true, characterData: true })
   }, word)

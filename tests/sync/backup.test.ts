@@ -24,9 +24,9 @@ const agreeOn = (table: string, rows: object[]) =>
   Promise.all(devices.map(device => expect.poll(() => device.list(table), patiently).toMatchObject(rows)))
 
 /** All have these words, and none twice. A line that was removed may have returned. */
-const agreeOnWords = (words: string, id = 'plan') =>
+const agreeOnWords = (words: string) =>
   vi.waitFor(async () => {
-    const texts = await Promise.all(devices.map(async device => (await device.get('documents', id))?.['content']))
+    const texts = await Promise.all(devices.map(async device => (await device.get('documents', 'plan'))?.['content']))
     expect(new Set(texts).size).toBe(1)
     const said = String(texts[0]).match(/\w+(?=<)/g) ?? []
     expect(said).toEqual(expect.arrayContaining(words.split(' ')))
@@ -121,9 +121,8 @@ test.each(['laptop', 'phone'])(
     }
     await agreeOn('documents', [
       { id: 'new', content: '<p>Call Ada today</p><p>Buy milk</p><p>Phone Ada tomorrow</p>' },
-      { id: 'old' },
+      { id: 'old', content: '<p>one</p><p>two and more</p><p>quite another</p>' },
     ])
-    await agreeOnWords('more another', 'old')
     await agreeOn('images', [])
     for (const device of devices) await device.synced()
   },
