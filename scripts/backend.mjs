@@ -26,7 +26,10 @@ await runCommand(async () => {
   const { DataFolderError, readSettings, startBackend } = await import(pathToFileURL(`${root}/dist/backend.mjs`).href)
 
   const settings = readSettings(process.env, values)
-  const pages = () => currentBuild() && `${root}/dist/${currentBuild()}/host/velnor`
+  const pages = () => {
+    const name = currentBuild()
+    return name && `${root}/dist/${name}/host/velnor`
+  }
   const backend = await startBackend(settings, pages).catch(error => {
     if (error instanceof DataFolderError) throw new SetupError(error.message)
     throw error.code === 'EADDRINUSE' ? new SetupError(`Port ${settings.port} is taken; --port names another.`) : error
