@@ -85,8 +85,8 @@ test.each(['plain', 'encrypted'])(
   90_000,
 )
 
-test.each(['laptop', 'phone'])(
-  'after a backup is put back, all get what any device had, and nothing that was deleted, also when the %s comes first',
+test.each(['the laptop', 'the phone', 'neither'])(
+  'after a backup is put back, all get what any device had, and nothing that was deleted, also when %s comes first',
   async first => {
     const account = await backend.register()
     const laptop = await Device.join(backend, account, { hasFolder: true })
@@ -113,11 +113,21 @@ test.each(['laptop', 'phone'])(
     laptop.line.cut()
 
     await putBack()
-    const inOrder = first === 'laptop' ? [laptop, phone] : [phone, laptop]
-    for (const { line } of inOrder) {
-      const asked = line.requests.length
-      line.mend()
-      await vi.waitUntil(() => line.requests.slice(asked).some(({ path }) => path.endsWith('/initialize')), patiently)
+    for (const { line } of devices) line.requests.splice(0)
+    const hasSent = ({ line }: Device) => line.writes.some(({ path }) => path.includes('/documents'))
+    if (first === 'neither') {
+      // Each knows what the backup holds before the other one sends what it had.
+      const bothSend = () => vi.waitUntil(() => devices.every(hasSent), patiently)
+      for (const { line } of devices)
+        line.before = async request => {
+          if (line.writes.includes(request) && request.path.includes('/documents')) await bothSend()
+        }
+    }
+    for (const device of first === 'the phone' ? [phone, laptop] : devices) {
+      device.line.mend()
+      if (first === 'neither') continue
+      await vi.waitUntil(() => hasSent(device), patiently)
+      await device.synced()
     }
     await agreeOn('documents', [
       { id: 'new', content: '<p>Call Ada today</p><p>Buy milk</p><p>Phone Ada tomorrow</p>' },
@@ -236,6 +246,11 @@ test.each([
     name: 'a line that all have removed stays so, also when a restart is forgotten',
     steps: ['restart', 'laptop: one three', 'put back 0'],
     text: 'one three',
+  },
+  {
+    name: 'a line that was removed and written again stays, although a device returns that only knows of the former',
+    steps: ['phone: one three', 'phone leaves', 'laptop: one two three', 'put back 0', 'phone returns'],
+    text: 'one two three',
   },
   {
     name: 'a line that only the newer one has stays, although somebody has written in the older one',

@@ -149,11 +149,12 @@ export async function withoutDeletedAgain(
 
 /**
  * For a lost record in which others have written before this device could send its own. Nobody knows from which text they
- * went on, so all that either says stays. What is private on one side is private.
+ * went on, also where this device has seen the row of the backup: they may have sent back what they had. So it is as if
+ * it was never in the cloud, and all that either says stays. What is private on one side is private.
  */
 export function withoutBase(held: Held, row: SyncedRecord): Held {
   const { id, stored, state } = held
-  if (!state.lost || isInCloud(state)) return held
-  const cloudRow = { id, sharingUuid: stored?.['sharingUuid'] || row['sharingUuid'] }
-  return { ...held, edit: undefined, cloudRow, sentRows: [] }
+  if (!stored || !state.lost) return held
+  const cloudRow = { id, sharingUuid: stored['sharingUuid'] || row['sharingUuid'] }
+  return { ...held, edit: undefined, cloudRow, sentRows: [], state: { ...state, revision: null } }
 }

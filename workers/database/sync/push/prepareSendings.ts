@@ -112,7 +112,8 @@ function toLocalChange(
   const news = edited.filter(field => field !== 'encryptionKey' || !state.isSealed)
   const touched = type === ChangeType.CREATE ? Object.keys(obj).filter(field => isNews(service, field)) : news
   const fields = [...new Set([...touched, ...(state.owed ?? [])])]
-  if (fields.length === 0 && (isInCloud(state) || !state.owed)) return null
+  // A lost record is sent also where the backup says the same: others may know only what it said in between.
+  if (fields.length === 0 && !state.lost && (isInCloud(state) || !state.owed)) return null
   return {
     type: isInCloud(state) ? ChangeType.UPDATE : ChangeType.CREATE,
     key,
