@@ -16,6 +16,7 @@ const loadSession = () => import('./session/sessionKey')
 export class EncryptionService implements WindowEncryption {
   editSeal: EditSeal | null = null
   private restoring: Promise<boolean> | undefined
+  private asking: Promise<void> | undefined
   private readonly needsPassphrase = ref(false)
   private readonly wasDeclined = ref(false)
 
@@ -106,24 +107,22 @@ export class EncryptionService implements WindowEncryption {
     }))
   }
 
-  openPassphraseModal(onSuccess = () => {}, onClosed = () => this.leaveLockedVault()): void {
+  /** Resolves when it is closed, and what follows from that has begun. */
+  async openPassphraseModal(onSuccess = () => {}, onClosed = () => this.leaveLockedVault()): Promise<void> {
     const { modalStack } = this.services
     if (modalStack.isOpen(UNLOCK_MODAL)) return
     const component = () => import('./unlock/UnlockPassphraseModal.vue')
+    await modalStack.show({ name: UNLOCK_MODAL, component, bind: { name: 'EncryptionPassphraseModal' } })
     // A recovery unlocks too, in dialogs above this one.
-    void modalStack
-      .show({ name: UNLOCK_MODAL, component, bind: { name: 'EncryptionPassphraseModal' } })
-      .then(async () => {
-        if (await this.isEncryptionUnlocked()) onSuccess()
-        else onClosed()
-      })
+    if (await this.isEncryptionUnlocked()) onSuccess()
+    else onClosed()
   }
 
   async unlockFirst(): Promise<boolean> {
     if (!this.isEncryptionEnabled() || (await this.isEncryptionUnlocked())) return true
     await this.services.modalStack.hide(UNLOCK_MODAL)
     return new Promise(resolve => {
-      this.openPassphraseModal(
+      void this.openPassphraseModal(
         () => resolve(true),
         () => resolve(false),
       )
@@ -132,12 +131,10 @@ export class EncryptionService implements WindowEncryption {
 
   /**
    * The database finds the keys locked with every new connection. Who has declined to unlock them is left in peace, and
-   * who is writing goes on: a notice asks them.
+   * who is writing goes on: a notice asks them. Until it is known whether they have declined, nothing asks again.
    */
-  async askForPassphrase(): Promise<void> {
-    if (this.wasDeclined.value || (await this.restoreKeyFromSession().then(() => this.isEncryptionUnlocked()))) return
-    this.needsPassphrase.value = true
-    if (!isWriting()) this.openPassphraseModal()
+  askForPassphrase(): Promise<void> {
+    return (this.asking ??= this.ask().finally(() => (this.asking = undefined)))
   }
 
   async createRecoveryKey(): Promise<void> {
@@ -151,6 +148,12 @@ export class EncryptionService implements WindowEncryption {
     this.wasDeclined.value = false
     this.editSeal = null
     this.services.appStorage.delete((await loadSession()).sessionIdentifier(userId))
+  }
+
+  private async ask(): Promise<void> {
+    if (this.wasDeclined.value || (await this.restoreKeyFromSession().then(() => this.isEncryptionUnlocked()))) return
+    this.needsPassphrase.value = true
+    if (!isWriting()) await this.openPassphraseModal()
   }
 
   private async unlockWith(data: string, userId: string): Promise<boolean> {
