@@ -137,3 +137,23 @@ test('a word that is typed on while nobody answers stands there once', async () 
   phone.line.mend()
   expect(await agreedText()).toBe('<p>Ada: hi</p><p>Bob: hello</p>')
 })
+
+test('a line that is written on stands there once, although its first words reach the cloud only after the next pull', async () => {
+  const { phone } = await start('<p>Ada:</p>')
+  await phone.synced()
+  const send = vi.fn()
+  let arrive = () => {}
+  phone.line.before = async ({ method, path }) => {
+    if (method === 'GET' || !path.includes('/documents')) return
+    send()
+    if (send.mock.calls.length === 1) return new Promise(resolve => (arrive = resolve))
+    arrive()
+    await wait(500)
+  }
+  await edit(phone, text => `${text}<p>one</p>`)
+  await expect.poll(() => send.mock.calls.length, patiently).toBe(1)
+  phone.line.cut()
+  await edit(phone, text => text.replace('one', 'one two'))
+  phone.line.mend()
+  expect(await agreedText()).toBe('<p>Ada:</p><p>one two</p>')
+})

@@ -79,12 +79,12 @@ function isOutdated({ sending, status }: Outcome): boolean {
 /** What this device knows of the row from now on. */
 export function stateAfter(outcome: Outcome): CloudState {
   const { sending, status, answer } = outcome
-  const { type, state, fields, body } = sending
+  const { type, state, formerlySent, fields, body } = sending
   if (!isSuccess(outcome)) {
     const isUnknownThere = status === NOT_FOUND && type === ChangeType.UPDATE
     // Others may have written the same, but not because of this.
     const isRefused = status === CONFLICT && !outcome.isRepeated && state.row
-    const known = { ...state, ...(isUnknownThere && { revision: null }), ...(isRefused && { sentRow: undefined }) }
+    const known = { ...state, ...(isUnknownThere && { revision: null }), ...(isRefused && { sentRow: formerlySent }) }
     return { ...known, owed: fields, isTooLarge: isTooLarge(outcome) }
   }
   const isGone = type === ChangeType.DELETE

@@ -13,6 +13,8 @@ import { refuseForSize } from './refuseForSize'
 /** A change with the request that carries it. */
 export interface Sending extends LocalChange {
   state: CloudState
+  /** What was sent before this without an answer. It may reach the cloud only now. */
+  formerlySent?: SyncedRecord
   /** What the cloud gets; of a deletion only the id. */
   body: SyncedRecord
   /** The body replaces the whole row. Always so for an encrypted one: no field may stay in the clear. */
@@ -68,6 +70,7 @@ export async function prepareSendings(
     sending.body = toBody(service, sending, record)
     const { isWhole, state, body } = sending
     const sentRow = keptRow(service, isWhole ? body : { ...state.row, ...body })
+    sending.formerlySent = state.sentRow
     sending.state = { ...state, sentRow }
   }
   return prepared
