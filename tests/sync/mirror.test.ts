@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { isEqual } from 'lodash-es'
 import { expect, test, vi } from 'vitest'
-import type { Device } from './Device'
+import { patiently, type Device } from './Device'
 import { FolderMirror } from './FolderMirror'
 import { joinWithFolders } from './joinWithFolders'
 
@@ -25,6 +25,9 @@ test('the folders of two devices come to rest although another program mirrors t
     const { content: basedOn = '' } = ((await device.get('documents', id)) ?? {}) as { content?: string }
     return device.save('documents', { id, ...fields, basedOn, content: `${basedOn}<p>${newWord()}</p>` })
   }
+  /** Nobody can change what has not arrived yet. */
+  const see = (device: Device, table: string, id: string) =>
+    expect.poll(() => device.get(table, id), patiently).toBeDefined()
   const photograph = (path: string) => {
     const word = newWord()
     writeFileSync(join(dirname(path), `${word}.png`), word)
@@ -32,6 +35,7 @@ test('the folders of two devices come to rest although another program mirrors t
   }
 
   await laptop.save('projects', { id: 'work', name: 'Work', type: 'folder' })
+  await see(desktop, 'projects', 'work')
   for (const [index, title] of titles.entries()) {
     const device = devices[index % 2]!
     const id = `page${index}`
@@ -41,8 +45,10 @@ test('the folders of two devices come to rest although another program mirrors t
     if (index % 2) photograph(String(filepath))
   }
   await desktop.save('projects', { id: 'work', name: 'Travel 2' })
+  await see(laptop, 'documents', 'page1')
   await laptop.save('documents', { id: 'page1', title: 'Lagos' })
   await wait(3000)
+  await see(desktop, 'documents', 'page2')
   laptop.line.cut()
   for (const device of devices) await write(device, 'page2')
   await wait(3000)
