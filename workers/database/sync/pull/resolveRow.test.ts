@@ -62,6 +62,13 @@ test.each([
     joined: page('one', 'two', 'three five'),
   },
   {
+    name: 'a backup was put back, and another device has sent first what both had in a line since',
+    held: { cloudRow: page('one'), state: { ...state, revision: 11, lost: { revision: 12, start: 10 } } },
+    stored: page('one two three'),
+    row: page('one two five'),
+    joined: page('one two five three'),
+  },
+  {
     name: 'a page was deleted, and both devices have kept it with more than is known of its row',
     held: { cloudRow: page('one'), state: { ...state, revision: null } },
     stored: page('one', 'two', 'three five'),
