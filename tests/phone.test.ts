@@ -39,16 +39,19 @@ async function submitEmailForm(button: string): Promise<void> {
   await phone.tap(button)
 }
 
-test('somebody new signs up on an iPhone, above its keyboard, and finds a first day', async () => {
+test('somebody new signs up on an iPhone, above its keyboard, and finds a first day at once', async () => {
   phone = await Phone.open(browser, 'ios', backend.url)
   await phone.tapAll('Continue with Email', "Don't have an account?")
   await phone.showKeyboard()
   await submitEmailForm('Sign Up')
   await phone.tap('Vault Name')
   await type('Notes')
+  // All that a first page needs has come by now.
+  const goOn = backend.fallSilent()
   await phone.tap('Create Vault')
   await phone.hideKeyboard()
   await phone.page.waitForSelector('.ProseMirror li')
+  goOn()
 
   desktop = await startApplication({ config: { baseUrl: backend.url } })
   await logIn(desktop.page, ann)

@@ -56,13 +56,19 @@ export class BackendProcess {
     if (this.process.kill('SIGTERM')) await once(this.process, 'exit')
   }
 
+  /** It takes requests and answers none, until the answered function is called. */
+  fallSilent(): () => void {
+    this.process.kill('SIGSTOP')
+    return () => void this.process.kill('SIGCONT')
+  }
+
   /** Copies the data. Answers how to put the copy back, as often as wanted. */
   async backUp(): Promise<() => Promise<void>> {
     const copy = `${this.data}-${crypto.randomUUID()}`
     this.copies.push(copy)
-    this.process.kill('SIGSTOP')
+    const goOn = this.fallSilent()
     await cp(this.data, copy, { recursive: true })
-    this.process.kill('SIGCONT')
+    goOn()
     return async () => {
       await this.kill()
       await rm(this.data, { recursive: true })

@@ -2,6 +2,7 @@ import { WorkerService, type Handlers, type WindowPort } from '@/shared/bus'
 import type { ConvertedRecord, ImportedPages, UtilsRequests } from '@/shared/bus/requests/utils'
 import type { RuntimeConfig } from '@/shared/config'
 import { EntityType, ServiceKey } from '@/shared/constants'
+import { runsInBrowser } from '@/shared/platform'
 import type { Image } from '@/shared/records'
 import { createTurns, giveWay } from '@/shared/timing'
 import { EntityStorage } from './entityIndex/EntityStorage'
@@ -35,7 +36,7 @@ export class UtilsWorker extends WorkerService {
       this.begin(converters)
       this.converters = Promise.resolve(converters)
       // A browser has to fetch it, and must be able to save a page when the connection is lost later.
-      if (config.platform === 'web') converters.converter().catch(console.error)
+      if (runsInBrowser(config)) converters.converter().catch(console.error)
     },
     'utils index entity': async ({ vaultId, type, entity }) => {
       const { storage } = await this.converters
@@ -75,7 +76,13 @@ export class UtilsWorker extends WorkerService {
   private createConverters(config: RuntimeConfig): Converters {
     const storage = new EntityStorage(config)
     let converter: Promise<MarkdownConverter> | undefined
-    return { storage, converter: () => (converter ??= this.loadConverter(storage)) }
+    const load = () =>
+      this.loadConverter(storage).catch((cause: unknown) => {
+        // The next page that is saved tries again.
+        converter = undefined
+        throw cause
+      })
+    return { storage, converter: () => (converter ??= load()) }
   }
 
   private async loadConverter(storage: EntityStorage): Promise<MarkdownConverter> {
