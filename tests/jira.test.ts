@@ -297,7 +297,7 @@ test('beside a page, an issue is dragged into its text, and shows in its open pa
   await isGone('.entity-panel')
 })
 
-test('on the desktop, thousands of issues arrive whole though the load is killed', async () => {
+test('on the desktop an account is connected, and a new order of its statuses is that of the list', async () => {
   await browser.close()
   application = await startApplication({ config: { baseUrl: backend.url, jiraApiUrl: jira.url } })
   page = application.page
@@ -328,21 +328,39 @@ test('on the desktop, thousands of issues arrive whole though the load is killed
   await sees('Fuel the lander', '.jira-issue.focused')
   await pick('a', 'Cleo')
   await eventually(() => expect(jira.issues.get('MOON-2')?.assignee).toBe('cleo'))
+})
 
+test('an edit that Jira had not answered when the application ended does not pass for done', async () => {
+  const isEdit = ({ path }: StandInRequest) => path.endsWith('/transitions')
+  jira.requests.length = 0
+  jira.fault = request => (isEdit(request) ? 'silence' : null)
+  await page.locator('.jira-issue::-p-text(Fuel the lander)').hover()
+  await pick('s', 'Done')
+  await eventually(() => expect(jira.requests.some(isEdit)).toBe(true))
+  await application!.quit()
+  jira.fault = null
+  await application!.start()
+  page = application!.page
+  await sees('could not be changed')
+  await counts(3)
+})
+
+test('thousands of issues arrive whole though the load is killed', async () => {
   for (let number = 1; number <= 3000; number++) jira.add(`MARS-${number}`, { assignee: number % 3 ? 'bob' : null })
   const isLate = ({ query }: StandInRequest) => Number(query.get('nextPageToken') ?? Infinity) < 1500
   jira.requests.length = 0
   jira.fault = request => (isLate(request) ? 'silence' : null)
+  await exposeServices(page)
   await page.evaluate(() => window.services.entities.jira.openSettings())
   await page.locator('[aria-label="Integration settings"]').click()
   await chooseProject('Mars rover')
   await vi.waitUntil(() => jira.requests.some(isLate), { timeout: 60_000 })
 
-  await application.kill()
+  await application!.kill()
   jira.fault = null
   jira.requests.length = 0
-  await application.start()
-  page = application.page
+  await application!.start()
+  page = application!.page
   await page.locator('.jira-page-header .project:enabled').click()
   await click('Mars rover')
   await counts(3000)
@@ -366,21 +384,6 @@ test('a change during a run arrives with the next, as news', async () => {
   await sees('1 issue has new activity')
   await click('Dismiss')
   await isGone('.jira-tab .banner')
-})
-
-test('an edit that Jira had not answered when the application ended does not pass for done', async () => {
-  const isEdit = ({ path }: StandInRequest) => path.endsWith('/transitions')
-  jira.requests.length = 0
-  jira.fault = request => (isEdit(request) ? 'silence' : null)
-  await page.keyboard.press('ArrowDown')
-  await pick('s', 'Done')
-  await eventually(() => expect(jira.requests.some(isEdit)).toBe(true))
-  await application!.quit()
-  jira.fault = null
-  await application!.start()
-  page = application!.page
-  await sees('could not be changed')
-  await counts(3000)
 })
 
 test('eleven requests with a spent token cause one refresh, and a refused refresh asks for the account again', async () => {
