@@ -71,9 +71,12 @@ export class TestDesktop {
 
   private connect(): Promise<Display> {
     return new Promise((resolve, reject) =>
-      x11.createClient({ display: this.environment['DISPLAY'] }, (error, display) =>
-        error ? reject(error) : resolve(display),
-      ),
+      x11
+        .createClient({ display: this.environment['DISPLAY'] }, (error, display) =>
+          error ? reject(error) : resolve(display),
+        )
+        // At the end the display can go before the connection has.
+        .on('error', reject),
     )
   }
 
