@@ -19,6 +19,8 @@ export class RandomPeople {
    * joins two pages of the day.
    */
   private readonly ofDays = new Set<string>()
+  /** Once a backup of the backend is put back, the devices know no common text, and a line that differs stands twice. */
+  hasCommonTexts = true
   private count = 0
   /** Bytes are stored before their record, so a device that is killed in between may keep them to itself. */
   readonly halfPainted = new Set<string>()
@@ -65,13 +67,14 @@ export class RandomPeople {
   async listWrong(device: Device): Promise<string[]> {
     const pages = (await device.list('documents')).map(({ content }) => content).join()
     const found = countBy(pages.match(/word\d+x?/g))
-    const isOnce = (word: string) => found[word] === 1 || (found[word] && this.ofDays.has(word))
+    const mayRepeat = (word: string) => !this.hasCommonTexts || this.ofDays.has(word)
+    const isOnce = (word: string) => found[word] === 1 || (found[word] && mayRepeat(word))
     const wrong = [...this.words].flatMap(([word, id]) =>
       isOnce(word) || (this.removed.has(word) && !found[word]) || (this.deletedIds.has(id) && !found[word])
         ? []
         : `${word} of ${id} ${found[word] ?? 0} times`,
     )
-    return [...wrong, ...Object.keys(found).filter(word => found[`${word}x`] && !this.ofDays.has(`${word}x`))]
+    return [...wrong, ...Object.keys(found).filter(word => found[`${word}x`] && !mayRepeat(`${word}x`))]
   }
 
   /** What the tree of the sidebar does not lead to. */

@@ -104,6 +104,7 @@ test.each(['plain', 'encrypted'])(
       const isDead = Math.random() < 0.5
       if (isDead) await absent.kill()
       await putBack()
+      people.hasCommonTexts = false
       for (const id of onlyInCloud) {
         const { status } = await account.http.request('GET', `/api/v1/${vaultId}/images/${id}`, { read: 'bytes' })
         if (status !== 200) lostPictures.add(id)
