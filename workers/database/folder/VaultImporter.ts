@@ -2,7 +2,7 @@ import { sortBy } from 'lodash-es'
 import { EntityType } from '@/shared/constants'
 import type { Vault } from '@/shared/records'
 import { createTurns } from '@/shared/timing'
-import { differsInCaseAlone, folderOf, type FolderEntry } from '@/shared/vaultFolder'
+import { differsInCaseAlone, folderOf, isInArchive, type FolderEntry } from '@/shared/vaultFolder'
 import type { WorkerContext } from '../context'
 import { idsOf } from '../base/Fields'
 import type { VaultDatabase } from '../databases/VaultDatabase'
@@ -192,6 +192,10 @@ export class VaultImporter {
     const onlyMoved = new Set(moved.map(([, { filepath }]) => filepath))
     for (const { filepath } of entries) onlyMoved.delete(filepath)
     const left = await withoutLeftFiles(this.tools, found, stored)
+    // Another device has deleted the folder while this file was put into its directory, which becomes a folder again.
+    const isPlaced = ({ filepath, dir }: FolderEntry) =>
+      dir === vault.filepath || isInArchive(filepath) || stored.folders.has(dir) || left.some(at => at.filepath === dir)
+    if (!left.every(isPlaced)) return this.compareAll(entries)
     await this.importEntries(left, stored, (_page, entry) => onlyMoved.has(entry.filepath))
     // Another program may have deleted "F/a.md" and then renamed "F" to "G": by now the record is at "G/a.md".
     const gone = [...removed, ...removed.map(newPath)]
