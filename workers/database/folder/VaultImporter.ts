@@ -193,9 +193,8 @@ export class VaultImporter {
     for (const { filepath } of entries) onlyMoved.delete(filepath)
     const left = await withoutLeftFiles(this.tools, found, stored)
     // Another device has deleted the folder while this file was put into its directory, which becomes a folder again.
-    const isPlaced = ({ filepath, dir }: FolderEntry) =>
-      dir === vault.filepath || isInArchive(filepath) || stored.folders.has(dir) || left.some(at => at.filepath === dir)
-    if (!left.every(isPlaced)) return this.compareAll(entries)
+    const places = new Set([vault.filepath, ...stored.folders.keys(), ...left.map(({ filepath }) => filepath)])
+    if (left.some(({ filepath, dir }) => !places.has(dir) && !isInArchive(filepath))) return this.compareAll(entries)
     await this.importEntries(left, stored, (_page, entry) => onlyMoved.has(entry.filepath))
     // Another program may have deleted "F/a.md" and then renamed "F" to "G": by now the record is at "G/a.md".
     const gone = [...removed, ...removed.map(newPath)]
