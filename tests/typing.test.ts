@@ -186,6 +186,20 @@ test('what is typed right after another vault was chosen belongs to the page tha
   await eventually(async () => expect(await placeOf('whole words ')).toBe('text'))
 })
 
+test('a letter that waited until an empty tab was there begins its page', async () => {
+  await press('Control', 't')
+  await press('Escape')
+  await page.waitForSelector('.new-page:focus')
+  await page.evaluate(() => {
+    const letter = new KeyboardEvent('keydown', { key: 'T', bubbles: true, cancelable: true })
+    document.activeElement!.dispatchEvent(letter)
+  })
+  await type('rip')
+  await eventually(async () =>
+    expect(await page.$eval('[aria-label=Title]', title => (title as HTMLTextAreaElement).value)).toBe('Trip'),
+  )
+})
+
 /** The same walk for the same seed. */
 function createChance(state: number) {
   return (below: number): number => {

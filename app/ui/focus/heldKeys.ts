@@ -83,11 +83,19 @@ export function isChoiceAwaited(): boolean {
   return choices > 0
 }
 
+/** For the letter with which something new begins. It may have waited already, ahead of those that still do. */
+export function holdFirst(letter: KeyboardEvent): void {
+  letter.preventDefault()
+  letter.stopImmediatePropagation()
+  held.unshift(letter)
+  noteTyping()
+}
+
 /**
  * A shortcut waits only for what was typed before it. Those of the clipboard and of undo never do, since only the
  * browser can do what they mean.
  */
-export function holdKey(event: KeyboardEvent): void {
+function holdKey(event: KeyboardEvent): void {
   if (!event.isTrusted || event.isComposing || event.key === 'Process' || isOfBrowser(event)) return
   if (isShortcut(event) && held.length === 0) return
   event.preventDefault()

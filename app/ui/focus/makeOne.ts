@@ -1,4 +1,4 @@
-import { holdKey, typeAhead } from './heldKeys'
+import { holdFirst, typeAhead } from './heldKeys'
 
 let isMaking = false
 
@@ -12,7 +12,7 @@ export async function makeOne(make: () => unknown, typed?: KeyboardEvent): Promi
   dropRestOfPress()
   try {
     const made = typeAhead(async () => void (await make()))
-    if (typed) holdKey(typed)
+    if (typed) holdFirst(typed)
     await made
   } finally {
     isMaking = false
