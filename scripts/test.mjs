@@ -6,7 +6,7 @@
 import { mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { relative } from 'node:path'
 import { check } from './check.mjs'
-import { prepare } from './setup/prepare.mjs'
+import { prepare, prepareBuild } from './setup/prepare.mjs'
 import { provideFirefox } from './setup/provideFirefox.mjs'
 import { provideTestDesktop } from './setup/provideTestDesktop.mjs'
 import { root } from './setup/root.mjs'
@@ -22,11 +22,11 @@ const unsteady = []
 process.env.VELNOR_FAULTS_SEED ??= String(Math.floor(Math.random() * 2 ** 31))
 
 await runCommand(async () => {
-  await prepare()
+  await prepareBuild()
   if (names.length > 0) return runNamed()
-  // Lint takes one core for minutes, and the tests of the parts the others.
+  // Lint takes one core for minutes, and the tests of the parts the others. Browsers are needed only after them.
   const checked = check()
-  const [parts] = await Promise.all([runTwice('parts', []), provideTestDesktop().then(provideFirefox)])
+  const [parts] = await Promise.all([runTwice('parts', []), provideBrowsers()])
   const results = [parts, await runTwice('application', application), await checked]
   const sum = name => results.reduce((total, result) => total + result[name], 0)
   if (unsteady.length > 0) console.log(`\nFailed first, and passed when repeated:\n${unsteady.join('\n')}`)
@@ -34,7 +34,14 @@ await runCommand(async () => {
   return sum('failed') > 0 ? 1 : 0
 })
 
+async function provideBrowsers() {
+  await prepare()
+  await provideTestDesktop()
+  await provideFirefox()
+}
+
 async function runNamed() {
+  await prepare()
   const args = ['--passWithNoTests', ...names]
   const results = [await runTests('parts', args), await runTests('application', [...application, ...args])]
   const isNone = results.every(({ files }) => files === 0)

@@ -1,22 +1,18 @@
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import vue from '@vitejs/plugin-vue'
-import puppeteer, { type Browser, type Page } from 'puppeteer-core'
+import type { Browser, Page } from 'puppeteer-core'
 import { createServer, type ViteDevServer } from 'vite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { colorTable } from '@/shared/constants'
-import { findBrowser } from '../../host/shell/chromium/findBrowser'
+import { startWebBrowser } from './harness/startWebBrowser'
 
 /** Focus, stacking and edges exist only in a real browser. */
-const root = new URL('../..', import.meta.url).pathname
-let folder: string
+const root = new URL('..', import.meta.url).pathname
 let server: ViteDevServer
 let browser: Browser
 let page: Page
 
 beforeAll(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'velnor-gallery-'))
   server = await createServer({
     configFile: false,
     root,
@@ -27,11 +23,7 @@ beforeAll(async () => {
     server: { port: 0, hmr: false, watch: null },
   })
   await server.listen()
-  browser = await puppeteer.launch({
-    executablePath: findBrowser() ?? undefined,
-    userDataDir: join(folder, 'profile'),
-    args: ['--no-sandbox', '--no-first-run', '--disable-background-networking', '--disable-component-update'],
-  })
+  browser = await startWebBrowser()
   page = await browser.newPage()
   await page.setViewport({ width: 900, height: 700 })
   await page.goto(`${server.resolvedUrls!.local[0]}gallery.html`)
@@ -41,7 +33,6 @@ beforeAll(async () => {
 afterAll(async () => {
   await browser?.close()
   await server?.close()
-  await rm(folder, { recursive: true, force: true })
 })
 
 const button = (text: string) => page.locator(`::-p-xpath(//button[normalize-space()="${text}"])`)
