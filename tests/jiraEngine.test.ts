@@ -324,6 +324,23 @@ test('an edit without an answer is told of after a restart, also when a run has 
   })
 })
 
+test('an edit that is made while a run reads comments is not undone by what the run has found', async () => {
+  jira.add('MOON-1', { assignee: 'ann' })
+  const { run, integration, issues, edit, vaultId } = await connect()
+  await run()
+  const [old] = (await issues()) as [JiraIssueRecord]
+  const record = { ...old, properties: { ...old.properties, assignee: null } }
+  jira.comment('MOON-1', 'Done?')
+  patience = 1000
+  jira.fault = ({ method, path }) => (method === 'PUT' || path.endsWith('/comment') ? 'late' : null)
+  const running = run()
+  await eventually(() => expect(jira.requests.some(({ path }) => path.endsWith('/comment'))).toBe(true))
+  await window.save(vaultId, 'integrationsData', { id: old.id, properties: record.properties })
+  await Promise.all([running, edit({ integration, record, old, mods: { properties: { assignee: null } } })])
+  patience = 30_000
+  expect((await issues())[0]?.properties.assignee).toBeNull()
+})
+
 test('when there were too many requests, all wait for as long as Jira asks for', async () => {
   jira.add('MOON-1')
   const { run, keys } = await connect(['MOON'])

@@ -119,58 +119,68 @@ export class JiraController {
    * whether Jira has taken it.
    */
   async saveIssues(projectId: string, found: RemoteJiraIssue[], news?: NewsRule): Promise<JiraIssueRecord[]> {
+    const issues = news ? await this.readComments(projectId, found, news) : found
+    await this.savePeople(projectId, issues)
+    // Not before: an edit can begin while Jira is being asked.
     const { edits } = await this.stored.readLoads()
-    return this.storeIssues(projectId, found, edits, news)
+    return this.storeIssues(projectId, issues, edits, news)
   }
 
   /** Stores an issue as Jira has it, also what the person has changed. */
   async settleIssue(projectId: string, issue: RemoteJiraIssue): Promise<JiraIssueRecord | undefined> {
+    await this.savePeople(projectId, [issue])
     return (await this.storeIssues(projectId, [issue]))[0]
   }
 
   /** Jira's search learns of edits late, so a stored issue can be newer than the one that was found, and stays. */
   private async storeIssues(
     projectId: string,
-    found: RemoteJiraIssue[],
+    issues: RemoteJiraIssue[],
     edits: string[] = [],
     news?: NewsRule,
   ): Promise<JiraIssueRecord[]> {
     const { id: integrationId, vaultId } = this.stored
-    // An issue can be in another project than was asked for: Jira also finds a moved issue by its old key.
-    const projectOf = ({ fields }: RemoteJiraIssue) =>
-      fields.project ? createSiteId(this.site.id, fields.project.id, JiraEntityType.PROJECT) : projectId
-    const idOf = (issue: RemoteJiraIssue) => createId(projectOf(issue), issue.id)
-    const before = (await this.items.listByIds(found.map(idOf))) as JiraIssueRecord[]
-    const known = new Map(before.filter(record => record?.properties).map(record => [record.id, record]))
-    const issues = news ? await this.readComments(found, issue => known.get(idOf(issue)), news) : found
-
+    const known = await this.listKnown(projectId, issues)
     const records = issues.map(issue => {
-      const stored = known.get(idOf(issue))
+      const project = this.projectIdOf(issue, projectId)
+      const stored = known.get(createId(project, issue.id))
       if (stored && Date.parse(stored.properties.updated) > Date.parse(issue.fields.updated)) return stored
-      const place = { vaultId, integrationId, site: this.site, project: projectOf(issue) }
-      const record = toIssueRecord(issue, place, stored, news)
+      const record = toIssueRecord(issue, { vaultId, integrationId, site: this.site, project }, stored, news)
       if (stored && edits.includes(record.id))
         Object.assign(record.properties, pick(stored.properties, editableProperties))
       return record
     })
-    await this.savePeople(issues, projectOf)
     await this.saveIntegrationData(records.filter(record => record !== known.get(record.id)))
     await this.leaveFormerProjects(records)
     return records
+  }
+
+  /** An issue can be in another project than was asked for: Jira also finds a moved issue by its old key. */
+  private projectIdOf({ fields }: RemoteJiraIssue, asked: string): string {
+    return fields.project ? createSiteId(this.site.id, fields.project.id, JiraEntityType.PROJECT) : asked
+  }
+
+  /** The stored records of these issues, by their ids. */
+  private async listKnown(projectId: string, issues: RemoteJiraIssue[]): Promise<Map<string, JiraIssueRecord>> {
+    const ids = issues.map(issue => createId(this.projectIdOf(issue, projectId), issue.id))
+    const stored = (await this.items.listByIds(ids)) as JiraIssueRecord[]
+    return new Map(stored.filter(record => record?.properties).map(record => [record.id, record]))
   }
 
   /**
    * Adds the newest comments to issues that the person follows. Neither the search nor the history tells of comments.
    */
   private async readComments(
+    projectId: string,
     issues: RemoteJiraIssue[],
-    storedOf: (issue: RemoteJiraIssue) => JiraIssueRecord | undefined,
     { since, accountId }: NewsRule,
   ): Promise<RemoteJiraIssue[]> {
+    const known = await this.listKnown(projectId, issues)
     const read = async (issue: RemoteJiraIssue): Promise<RemoteJiraIssue> => {
       const newest = isFollowed(issue, accountId) ? await this.getNewestComment(issue.id) : undefined
       if (!newest) return issue
-      const judgedUntil = Math.max(since, Date.parse(storedOf(issue)?.properties.commentedAt ?? '') || 0)
+      const stored = known.get(createId(this.projectIdOf(issue, projectId), issue.id))
+      const judgedUntil = Math.max(since, Date.parse(stored?.properties.commentedAt ?? '') || 0)
       const isNew = Date.parse(newest.created) > judgedUntil
       const commentOnWatchedIssue = isNew ? newest.author?.accountId !== accountId : undefined
       return { ...issue, commentOnWatchedIssue, commentedAt: newest.created }
@@ -191,12 +201,12 @@ export class JiraController {
   }
 
   /** Stores the people whom issues name. Jira's list leaves out who has left, and in large companies most others. */
-  private async savePeople(issues: RemoteJiraIssue[], projectOf: (issue: RemoteJiraIssue) => string): Promise<void> {
+  private async savePeople(projectId: string, issues: RemoteJiraIssue[]): Promise<void> {
     const type = JiraEntityType.USER
     const people = new Map(
       issues.flatMap(issue =>
         [issue.fields.assignee, issue.fields.reporter].flatMap(user =>
-          user ? [[createId(projectOf(issue), user.accountId, type), user] as const] : [],
+          user ? [[createId(this.projectIdOf(issue, projectId), user.accountId, type), user] as const] : [],
         ),
       ),
     )
