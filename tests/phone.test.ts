@@ -33,7 +33,8 @@ const onDesktop = (title: string) =>
 
 async function submitEmailForm(button: string): Promise<void> {
   await phone.page.tap('[placeholder="Email"]')
-  await type(ann.email)
+  // A phone's keyboard completes the address, and sets a blank behind it.
+  await type(`${ann.email} `)
   await phone.page.tap('[placeholder="Password"]')
   await type(ann.password)
   await phone.tap(button)
