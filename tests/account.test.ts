@@ -89,7 +89,10 @@ test('a link with the tokens of a stranger signs nobody in', async () => {
 test('a browser that signs in has the vault, and what is written on either side shows on the other', async () => {
   await logIn(web, { ...ann, password: 'wrong' })
   await sees(web, 'Invalid email or password.')
-  await submitEmailForm(web, ann.email, ann.password)
+  // A password manager fills in the password, and the focus stays where it was asked.
+  await web.locator('[placeholder="Password"]').fill(ann.password)
+  await web.focus('[placeholder="Email"]')
+  await web.keyboard.press('Enter')
   await sees(web, 'Get Started with velnor')
 
   await pressTogether(desktop, 'Control', 'n')
