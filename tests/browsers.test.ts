@@ -67,6 +67,13 @@ describe.concurrent.each(browsers)('in $name', ({ name, isMissing }) => {
     await tab.page.bringToFront()
   })
 
+  test.sequential("the browser's own way back leads to the page before", { skip: isMissing }, async () => {
+    await tab.click('#sidebar ::-p-text(My Day)')
+    await tab.sees('This is the page of today')
+    await tab.page.evaluate(() => history.back())
+    await tab.sees('To the moon')
+  })
+
   test.sequential('what is written without a network is there when it is back', { skip: isMissing }, async () => {
     await backend.kill()
     await write(tab, ', offline')
