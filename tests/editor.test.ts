@@ -726,6 +726,16 @@ test('one cell of a spreadsheet is text in a sentence, and below a table one goe
   await expectShown(`<p>a b^ c</p>${grid(['d', 'e'])}<p>f</p>`)
 })
 
+test('below a table that was pasted into a new page one goes on writing', async () => {
+  await press('Control+n')
+  await page.waitForSelector('.ProseMirror .is-editor-empty')
+  await press('"Prices"', 'Enter')
+  await eventually(async () => expect(await page.$eval(':focus', ({ ariaLabel }) => ariaLabel)).toBe('Text'))
+  await paste(grid(['a', 'b']), 'text/html')
+  await press('"c"')
+  await expectShown(`${grid(['a', 'b'])}<p>c</p>`)
+})
+
 test('a task that is cut out stays the same where it is put first; after that it is a copy', async () => {
   const taskIds = async () => Array.from((await shown()).matchAll(/"taskItemContent" id="([^"]*)"/g), match => match[1])
   await write(`<p>a|</p><ul>${item('[ ] b|')}</ul><p>c</p>`)

@@ -13,6 +13,7 @@ import { TableFrame } from './blocks/TableFrame'
 import { TrailingNode } from './blocks/TrailingNode'
 import { WholeTables } from './blocks/WholeTables'
 import { CaretBeforePress } from './CaretBeforePress'
+import { CaretInLine } from './CaretInLine'
 import { createClickUtils } from './ClickUtils'
 import { registerEditorExtension, type EditorExtensionDescriptor } from './editorExtensionRegistry'
 import { createCodeBlock } from './embeds/code/createCodeBlock'
@@ -132,7 +133,7 @@ basic(context =>
   UniqueId.configure({ ...context.config.uniqueId, findMovedTasks, isOnOtherPage: isOnOtherPage(context) }),
 )
 basic(({ config }) => withTypedSigns(page.Highlight.configure(config.highlight), ['==']))
-basic(() => [LastFocusPosition, CaretBeforePress])
+basic(() => [LastFocusPosition, CaretBeforePress, CaretInLine])
 full(createYoutube)
 basic(createLink)
 // Its default key, "Ctrl+,", opens the settings.
