@@ -63,6 +63,16 @@ test('a page that is replaced by one letter and left comes back with undo, besid
   await holds('xfrom elsewhere')
 })
 
+test('what was typed without a pause is undone line by line', async () => {
+  await openPage(page, 'Third')
+  await page.locator('.ProseMirror').click()
+  await page.keyboard.type('- one\ntwo\nthree')
+  await press('Control+z')
+  await holds('onetwo')
+  await press('Control+z')
+  await holds('one')
+})
+
 test('what takes over 200 letters of a page leaves a version of it, undo too, and less than that leaves none', async () => {
   const long = 'Beans are sown in May. '.repeat(3) + Array.from({ length: 40 }, (_, at) => `word${at}`).join(' ')
   const diagram = `<mermaid-component expression="${long.replaceAll('word', 'step')}"></mermaid-component>`

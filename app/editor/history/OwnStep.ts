@@ -1,9 +1,12 @@
 import { Extension } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
+import { Plugin, PluginKey } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
 
 /**
  * What is pasted or dropped is undone alone, and not together with what was typed right before or after it. What
- * replaces a selection is not undone together with what was typed before: that may be the replaced text.
+ * replaces a selection is not undone together with what was typed before: that may be the replaced text. Nor is a new
+ * line: whoever writes without a pause would lose all lines at once.
  */
 export const OwnStep = Extension.create({
   name: 'ownStep',
@@ -13,4 +16,9 @@ export const OwnStep = Extension.create({
     next(closeHistory(transaction))
     if (isPasted) next(closeHistory(this.editor.state.tr))
   },
+  addProseMirrorPlugins: () => [new Plugin({ key: new PluginKey('ownStep'), props: { handleDOMEvents: { keydown } } })],
 })
+
+function keydown({ state, dispatch }: EditorView, { key, isComposing }: KeyboardEvent): void {
+  if (key === 'Enter' && !isComposing) dispatch(closeHistory(state.tr))
+}
