@@ -17,7 +17,8 @@ const year = '(?:,? (?<year>(?:19|20)\\d\\d))?'
 /** "12.5.86" is a birthday. */
 const shortYear = '(?<year>20\\d\\d|[2-4]\\d)'
 const ordinal = `(?<date>${number}(?:st|nd|rd|th)|(?<=the )(?:${words.ordinals})|(?:${words.ordinals})(?= of ))`
-const interval = `(?<interval>other|\\d{1,2}(?:nd|rd|th)?|${words.numbers}|${words.ordinals})`
+/** "Every first monday" is that of a month, as "every 1st monday" is. */
+const interval = `(?<interval>other|\\d{1,2}(?:nd|rd|th)?|${words.numbers}|(?!first)(?:${words.ordinals}))`
 const partOfDay = '(?:morning|afternoon|evening|night)'
 const ofMonth = `(?:of|in) (?:(?:the |every |each )?month|(?<month>${months}))`
 

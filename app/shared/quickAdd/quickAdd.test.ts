@@ -42,6 +42,7 @@ describe('the assistant’s parser', () => {
     ],
     ['rent last day of every month', 'last day of every month', 'Mar 31 / Apr 1', 'MONTHLY;BYMONTHDAY=-1'],
     ['board each 2nd Fri of the month', 'each 2nd Fri of the month', 'Mar 14 / Mar 15', 'MONTHLY;BYWEEKDAY=2FR'],
+    ['board every first monday', 'every first monday', 'Apr 7 / Apr 8', 'MONTHLY;BYWEEKDAY=1MO'],
     ['yoga mondays at 9', 'mondays at 9', 'Mar 17 9:00 / Mar 17 9:00', 'WEEKLY;BYDAY=MO'],
     ['taxes every May 5', 'every May 5', 'May 5 / May 6', 'YEARLY;BYMONTH=5;BYMONTHDAY=5'],
     [
