@@ -22,8 +22,8 @@ const unsteady = []
 process.env.VELNOR_FAULTS_SEED ??= String(Math.floor(Math.random() * 2 ** 31))
 
 await runCommand(async () => {
-  await prepareBuild()
   if (names.length > 0) return runNamed()
+  await prepareBuild()
   // Lint takes one core for minutes, and the tests of the parts the others. Browsers are needed only after them.
   const checked = check()
   const [parts] = await Promise.all([runTwice('parts', []), provideBrowsers()])

@@ -73,7 +73,5 @@ test('the folders of two devices come to rest although another program mirrors t
   const versions = await Promise.all(devices.map(device => device.list('versions')))
   const said = JSON.stringify([texts, versions])
   expect(words.filter(word => !said.includes(word))).toEqual([])
-  // What can't be joined may stand twice, and no more often.
-  const countOf = (word: string, text: string) => text.split(`<p>${word}<`).length - 1
-  for (const text of texts) for (const word of words) expect(countOf(word, text)).toBeLessThanOrEqual(2)
+  for (const text of texts) for (const word of words) expect(text.split(`<p>${word}<`).length).toBeLessThan(3)
 }, 150_000)

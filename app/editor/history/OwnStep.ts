@@ -1,6 +1,6 @@
 import { Extension } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
-import { Plugin, PluginKey } from '@tiptap/pm/state'
+import { Plugin } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 
 /**
@@ -16,7 +16,7 @@ export const OwnStep = Extension.create({
     next(closeHistory(transaction))
     if (isPasted) next(closeHistory(this.editor.state.tr))
   },
-  addProseMirrorPlugins: () => [new Plugin({ key: new PluginKey('ownStep'), props: { handleDOMEvents: { keydown } } })],
+  addProseMirrorPlugins: () => [new Plugin({ props: { handleDOMEvents: { keydown } } })],
 })
 
 function keydown({ state, dispatch }: EditorView, { key, isComposing }: KeyboardEvent): void {

@@ -120,7 +120,6 @@ export class JiraController {
    */
   async saveIssues(projectId: string, found: RemoteJiraIssue[], news?: NewsRule): Promise<JiraIssueRecord[]> {
     const issues = news ? await this.readComments(projectId, found, news) : found
-    await this.savePeople(projectId, issues)
     // Not before: an edit can begin while Jira is being asked.
     const { edits } = await this.stored.readLoads()
     return this.storeIssues(projectId, issues, edits, news)
@@ -128,7 +127,6 @@ export class JiraController {
 
   /** Stores an issue as Jira has it, also what the person has changed. */
   async settleIssue(projectId: string, issue: RemoteJiraIssue): Promise<JiraIssueRecord | undefined> {
-    await this.savePeople(projectId, [issue])
     return (await this.storeIssues(projectId, [issue]))[0]
   }
 
@@ -142,15 +140,16 @@ export class JiraController {
     const { id: integrationId, vaultId } = this.stored
     const known = await this.listKnown(projectId, issues)
     const records = issues.map(issue => {
-      const project = this.projectIdOf(issue, projectId)
-      const stored = known.get(createId(project, issue.id))
+      const stored = known.get(issue.id)
       if (stored && Date.parse(stored.properties.updated) > Date.parse(issue.fields.updated)) return stored
-      const record = toIssueRecord(issue, { vaultId, integrationId, site: this.site, project }, stored, news)
+      const place = { vaultId, integrationId, site: this.site, project: this.projectIdOf(issue, projectId) }
+      const record = toIssueRecord(issue, place, stored, news)
       if (stored && edits.includes(record.id))
         Object.assign(record.properties, pick(stored.properties, editableProperties))
       return record
     })
-    await this.saveIntegrationData(records.filter(record => record !== known.get(record.id)))
+    await this.savePeople(projectId, issues)
+    await this.saveIntegrationData(records.filter(record => record !== known.get(parseId(record.id).entityId)))
     await this.leaveFormerProjects(records)
     return records
   }
@@ -160,11 +159,11 @@ export class JiraController {
     return fields.project ? createSiteId(this.site.id, fields.project.id, JiraEntityType.PROJECT) : asked
   }
 
-  /** The stored records of these issues, by their ids. */
+  /** The stored records of these issues, by Jira's ids. */
   private async listKnown(projectId: string, issues: RemoteJiraIssue[]): Promise<Map<string, JiraIssueRecord>> {
     const ids = issues.map(issue => createId(this.projectIdOf(issue, projectId), issue.id))
     const stored = (await this.items.listByIds(ids)) as JiraIssueRecord[]
-    return new Map(stored.filter(record => record?.properties).map(record => [record.id, record]))
+    return new Map(stored.filter(record => record?.properties).map(record => [parseId(record.id).entityId, record]))
   }
 
   /**
@@ -179,8 +178,7 @@ export class JiraController {
     const read = async (issue: RemoteJiraIssue): Promise<RemoteJiraIssue> => {
       const newest = isFollowed(issue, accountId) ? await this.getNewestComment(issue.id) : undefined
       if (!newest) return issue
-      const stored = known.get(createId(this.projectIdOf(issue, projectId), issue.id))
-      const judgedUntil = Math.max(since, Date.parse(stored?.properties.commentedAt ?? '') || 0)
+      const judgedUntil = Math.max(since, Date.parse(known.get(issue.id)?.properties.commentedAt ?? '') || 0)
       const isNew = Date.parse(newest.created) > judgedUntil
       const commentOnWatchedIssue = isNew ? newest.author?.accountId !== accountId : undefined
       return { ...issue, commentOnWatchedIssue, commentedAt: newest.created }
