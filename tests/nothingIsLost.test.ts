@@ -122,8 +122,10 @@ test.each([0, 750])('a folder renamed twice and cut off after %d ms is there wit
 })
 
 test('a folder that is deleted is missed, and filled when it is there again', async () => {
+  // The notice moves the text down, and a click in that moment would hit the title.
+  await typeBehind('Log', 'log', '')
   await rm(application.folder, { recursive: true })
-  await typeBehind('Log', 'log', ' on')
+  await application.page.keyboard.type(' on')
   await application.page.waitForSelector('::-p-text(The folder of this vault is not there)')
   await application.restart()
   await untilOpen()
