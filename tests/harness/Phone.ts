@@ -76,29 +76,39 @@ export class Phone {
   }
 
   private async find(name: string): Promise<{ x: number; y: number }> {
-    const found = await this.page.waitForFunction(findControl, {}, name).catch(async (cause: unknown) => {
-      const shown = await this.page.evaluate(() => document.body.innerText)
-      throw new Error(`Nothing to tap is called "${name}" in: ${shown.replace(/\s+/g, ' ')}`, { cause })
-    })
+    const found = await this.page
+      .waitForFunction(findControl, {}, name)
+      .catch(this.tellShown(`Nothing to tap is called "${name}"`))
     return (await found.jsonValue())!
   }
 
-  sees(text: string): Promise<unknown> {
-    return this.page.waitForFunction(wanted => document.body.innerText.includes(wanted), {}, text)
+  async sees(text: string): Promise<void> {
+    await this.page
+      .waitForFunction(wanted => document.body.innerText.includes(wanted), {}, text)
+      .catch(this.tellShown(`Nothing reads "${text}"`))
+  }
+
+  private tellShown(failure: string) {
+    return async (cause: unknown): Promise<never> => {
+      const shown = await this.page.evaluate(() => document.body.innerText)
+      throw new Error(`${failure} in: ${shown.replace(/\s+/g, ' ')}`, { cause })
+    }
   }
 }
 
 async function findControl(name: string) {
-  if (document.getAnimations().some(({ effect }) => effect?.getTiming().iterations === 1)) return null
+  const isMoving = () => document.getAnimations().some(({ effect }) => effect?.getTiming().iterations === 1)
+  if (isMoving()) return null
   for (const control of document.querySelectorAll<HTMLElement>('button, label, input, textarea, [role]')) {
     const isNamed =
       control.ariaLabel === name || (control.matches('button, label') && control.innerText.trim().startsWith(name))
     if (!isNamed) continue
     const box = control.getBoundingClientRect()
     const [x, y] = [box.x + box.width / 2, box.y + box.height / 2]
-    await new Promise(requestAnimationFrame)
-    if (control.getBoundingClientRect().y === box.y && control.contains(document.elementFromPoint(x, y)))
-      return { x, y }
+    // A sheet with new rows begins to slide to its new height a few frames later.
+    for (let frame = 0; frame < 4; frame++) await new Promise(requestAnimationFrame)
+    const standsStill = !isMoving() && control.getBoundingClientRect().y === box.y
+    if (standsStill && control.contains(document.elementFromPoint(x, y))) return { x, y }
   }
   return null
 }
