@@ -6,7 +6,7 @@
 import { mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { relative } from 'node:path'
 import { check } from './check.mjs'
-import { prepare, prepareBuild } from './setup/prepare.mjs'
+import { prepare, preparePackages } from './setup/prepare.mjs'
 import { provideFirefox } from './setup/provideFirefox.mjs'
 import { provideTestDesktop } from './setup/provideTestDesktop.mjs'
 import { root } from './setup/root.mjs'
@@ -23,10 +23,10 @@ process.env.VELNOR_FAULTS_SEED ??= String(Math.floor(Math.random() * 2 ** 31))
 
 await runCommand(async () => {
   if (names.length > 0) return runNamed()
-  await prepareBuild()
-  // Lint takes one core for minutes, and the tests of the parts the others. Browsers are needed only after them.
+  await preparePackages()
+  // Lint takes one core for minutes, and the tests of the parts the others. Build and browsers are needed only after them.
   const checked = check()
-  const [parts] = await Promise.all([runTwice('parts', []), provideBrowsers()])
+  const [parts] = await Promise.all([runTwice('parts', []), provideApplication()])
   const results = [parts, await runTwice('application', application), await checked]
   const sum = name => results.reduce((total, result) => total + result[name], 0)
   if (unsteady.length > 0) console.log(`\nFailed first, and passed when repeated:\n${unsteady.join('\n')}`)
@@ -34,7 +34,7 @@ await runCommand(async () => {
   return sum('failed') > 0 ? 1 : 0
 })
 
-async function provideBrowsers() {
+async function provideApplication() {
   await prepare()
   await provideTestDesktop()
   await provideFirefox()

@@ -12,10 +12,15 @@ export async function prepare() {
 export async function prepareBuild() {
   requireNode(20, 19)
   if (areSourcesBuilt()) return
-  const { installPackages } = await import('./installPackages.mjs')
-  await installPackages()
+  await preparePackages()
   const { buildApplication } = await import('./buildApplication.mjs')
   await buildApplication()
+}
+
+export async function preparePackages() {
+  requireNode(20, 19)
+  const { installPackages } = await import('./installPackages.mjs')
+  await installPackages()
 }
 
 function requireNode(major, minor) {

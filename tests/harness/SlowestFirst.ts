@@ -1,7 +1,17 @@
 import { BaseSequencer, type TestSpecification } from 'vitest/node'
 
 /** Short files that take long. If one of them began last, all workers but one would wait for it. */
-const slowest = ['randomFaults', 'nothingIsLost', 'randomWalk', 'browsers', 'mirror', 'largeVault']
+const slowest = [
+  'accessibilityOnline',
+  'browsers',
+  'largeVault',
+  'mirror',
+  'nothingIsLost',
+  'randomFaults',
+  'randomWalk',
+  'standstill',
+  'typingWhileSyncing',
+]
 
 export class SlowestFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
