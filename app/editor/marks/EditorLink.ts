@@ -55,6 +55,7 @@ export function createLink(context: EditorContext) {
       const [linkTyped] = this.parent!()
       return [
         onlyWhileTyping(linkTyped!),
+        linkBesideSigns(this.type, this.options.shouldAutoLink),
         pasteLink(this.type, services),
         openLink(context),
         followDefinitions(this.type),
@@ -103,10 +104,33 @@ function onlyWhileTyping({ spec }: Plugin<unknown>): Plugin {
   return new Plugin({
     ...spec,
     appendTransaction(transactions, before, after) {
-      const causes = transactions.map(transaction => {
-        return (transaction.getMeta('appendedTransaction') as Transaction | undefined) ?? transaction
-      })
-      return causes.every(isTyping) ? spec.appendTransaction?.call(this, transactions, before, after) : null
+      return areTyped(transactions) ? spec.appendTransaction?.call(this, transactions, before, after) : null
+    },
+  })
+}
+
+function areTyped(transactions: readonly Transaction[]): boolean {
+  const causeOf = (transaction: Transaction) =>
+    (transaction.getMeta('appendedTransaction') as Transaction | undefined) ?? transaction
+  return transactions.map(causeOf).every(isTyping)
+}
+
+/** The engine leaves out an address that ends a sentence, or stands before a comma. */
+function linkBesideSigns(type: MarkType, isWanted: (address: string) => boolean): Plugin {
+  return new Plugin({
+    appendTransaction(transactions, { selection: { $from } }, { doc, selection, tr }) {
+      const isBehind = selection.from > $from.pos && !$from.parent.type.spec.code
+      if (!isBehind || !areTyped(transactions) || !/^\s$/.test(doc.textBetween($from.pos, selection.from, '\n')))
+        return null
+      const word = $from.parent.textBetween(0, $from.parentOffset, null, ' ').split(/\s/).at(-1)!
+      const [link, ...others] = find(word)
+      if (!link || others.length > 0 || !isWanted(link.value)) return null
+      if (/[\p{L}\p{N}#@]/u.test(word.slice(0, link.start) + word.slice(link.end))) return null
+
+      const start = $from.pos - word.length
+      const [from, to] = [start + link.start, start + link.end]
+      const isMarked = [type, type.schema.marks.code!].some(mark => doc.rangeHasMark(from, to, mark))
+      return isMarked ? null : tr.addMark(from, to, type.create({ href: link.href }))
     },
   })
 }
