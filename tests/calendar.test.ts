@@ -160,6 +160,7 @@ test('what changes in the feed follows, a failure is told and costs nothing, and
   await click('Team', '.calendar-row')
   await expectRows(today, /Review/, [])
   await click('Team', '.calendar-row')
+  await expectRows(today, /Review/, ['Review 3-4PM (1h)'])
   await page.keyboard.press('Escape')
 })
 
