@@ -6,7 +6,8 @@
 import { mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { relative } from 'node:path'
 import { check } from './check.mjs'
-import { prepare, preparePackages } from './setup/prepare.mjs'
+import { installPackages } from './setup/installPackages.mjs'
+import { prepare } from './setup/prepare.mjs'
 import { provideFirefox } from './setup/provideFirefox.mjs'
 import { provideTestDesktop } from './setup/provideTestDesktop.mjs'
 import { root } from './setup/root.mjs'
@@ -23,7 +24,7 @@ process.env.VELNOR_FAULTS_SEED ??= String(Math.floor(Math.random() * 2 ** 31))
 
 await runCommand(async () => {
   if (names.length > 0) return runNamed()
-  await preparePackages()
+  await installPackages()
   // Lint takes one core for minutes, and the tests of the parts the others. Build and browsers are needed only after them.
   const checked = check()
   const [parts] = await Promise.all([runTwice('parts', []), provideApplication()])

@@ -12,15 +12,10 @@ export async function prepare() {
 export async function prepareBuild() {
   requireNode(20, 19)
   if (areSourcesBuilt()) return
-  await preparePackages()
-  const { buildApplication } = await import('./buildApplication.mjs')
-  await buildApplication()
-}
-
-export async function preparePackages() {
-  requireNode(20, 19)
   const { installPackages } = await import('./installPackages.mjs')
   await installPackages()
+  const { buildApplication } = await import('./buildApplication.mjs')
+  await buildApplication()
 }
 
 function requireNode(major, minor) {

@@ -2,6 +2,7 @@ import { combineTransactionSteps, Extension, getChangedRanges } from '@tiptap/co
 import { isHistoryTransaction } from '@tiptap/pm/history'
 import { Plugin, PluginKey, type EditorState, type Transaction } from '@tiptap/pm/state'
 import { isList } from '@/shared/pageHtml'
+import { causeOf } from '../causeOf'
 
 /** Set on a transaction whose new lists must not be joined with those beside them. */
 export const MAKES_OWN_LIST = 'makesOwnList'
@@ -33,7 +34,6 @@ function joinLists(transactions: readonly Transaction[], before: EditorState, { 
  * `MAKES_OWN_LIST`.
  */
 export function isWriting(transaction: Transaction): boolean {
-  const cause = (transaction.getMeta('appendedTransaction') as Transaction | undefined) ?? transaction
-  if (cause.getMeta(MAKES_OWN_LIST)) return false
+  if (causeOf(transaction).getMeta(MAKES_OWN_LIST)) return false
   return !isHistoryTransaction(transaction) && transaction.getMeta('addToHistory') !== false
 }

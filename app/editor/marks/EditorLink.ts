@@ -5,13 +5,16 @@ import type { EditorView } from '@tiptap/pm/view'
 import { find } from 'linkifyjs'
 import { Link } from '@/shared/pageHtml'
 import { useDocumentStore } from '@/store'
+import { causeOf } from '../causeOf'
 import type { EditorContext } from '../EditorContext'
 import { openLinkedFile } from '../links/openLinkedFile'
 import { openLinkedPage } from '../links/openLinkedPage'
 import { isTyping } from '../suggestions/isTyping'
 import { readInMarkdown } from '../paste/markdown/readInMarkdown'
+import { wordBefore } from '../wordBefore'
 import { isOwnedAddress } from './addressOwners'
 import { followDefinitions } from './followDefinitions'
+import { isQuoted } from './isQuoted'
 
 /** "[text](address)", but not "![text](address)", which is an image. */
 const typedLink = /(?<!!)\[([^[\]]+)\]\(([^)]+)\)$/
@@ -110,8 +113,6 @@ function onlyWhileTyping({ spec }: Plugin<unknown>): Plugin {
 }
 
 function areTyped(transactions: readonly Transaction[]): boolean {
-  const causeOf = (transaction: Transaction) =>
-    (transaction.getMeta('appendedTransaction') as Transaction | undefined) ?? transaction
   return transactions.map(causeOf).every(isTyping)
 }
 
@@ -122,15 +123,14 @@ function linkBesideSigns(type: MarkType, isWanted: (address: string) => boolean)
       const isBehind = selection.from > $from.pos && !$from.parent.type.spec.code
       if (!isBehind || !areTyped(transactions) || !/^\s$/.test(doc.textBetween($from.pos, selection.from, '\n')))
         return null
-      const word = $from.parent.textBetween(0, $from.parentOffset, null, ' ').split(/\s/).at(-1)!
+      const word = wordBefore($from)
       const [link, ...others] = find(word)
       if (!link || others.length > 0 || !isWanted(link.value)) return null
       if (/[\p{L}\p{N}#@]/u.test(word.slice(0, link.start) + word.slice(link.end))) return null
 
       const start = $from.pos - word.length
       const [from, to] = [start + link.start, start + link.end]
-      const isMarked = [type, type.schema.marks.code!].some(mark => doc.rangeHasMark(from, to, mark))
-      return isMarked ? null : tr.addMark(from, to, type.create({ href: link.href }))
+      return isQuoted(doc, from, to) ? null : tr.addMark(from, to, type.create({ href: link.href }))
     },
   })
 }

@@ -1,15 +1,8 @@
 import { Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
-import {
-  NodeSelection,
-  Plugin,
-  PluginKey,
-  TextSelection,
-  type EditorState,
-  type Selection,
-  type Transaction,
-} from '@tiptap/pm/state'
+import { NodeSelection, Plugin, PluginKey, TextSelection, type EditorState, type Selection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
+import { causeOf } from '../causeOf'
 import { changeDocumentTo } from '../content/changeDocumentTo'
 import { copiedHere } from './pasting'
 
@@ -54,10 +47,8 @@ export const PastedBack = Extension.create({
         apply(transaction, cut, { doc, selection }) {
           if (transaction.getMeta('uiEvent') === 'cut')
             return selection instanceof NodeSelection ? null : { doc, selection }
-          const follows: unknown = (transaction.getMeta('appendedTransaction') as Transaction | undefined)?.getMeta(
-            'uiEvent',
-          )
-          return follows === 'cut' || !(transaction.docChanged || transaction.selectionSet) ? cut : null
+          const followsCut = causeOf(transaction).getMeta('uiEvent') === 'cut'
+          return followsCut || !(transaction.docChanged || transaction.selectionSet) ? cut : null
         },
       },
       props: {

@@ -1,6 +1,7 @@
 import type { Range } from '@tiptap/core'
 import { Plugin, PluginKey, type EditorState } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
+import { wordBefore } from '../wordBefore'
 import { anchorAt, anchorBehind } from './anchorAt'
 import { isTyping } from './isTyping'
 import type { Suggestion } from './Suggestion'
@@ -89,9 +90,7 @@ function findTypedWord(state: EditorState, { sign, isAllowed }: SignOptions): Ty
   const text = $from.nodeBefore?.text
   if (!empty || !text?.includes(sign) || $from.parent.type.spec.code) return null
 
-  // A link or formula separates words like a blank.
-  const line = $from.parent.textBetween(0, $from.parentOffset, null, ' ')
-  const word = line.split(/\s/).at(-1)!
+  const word = wordBefore($from)
   const isCode = $from.nodeBefore!.marks.some(({ type }) => type.spec.code)
   if (!word.startsWith(sign) || isCode || isAllowed?.(state) === false) return null
   return { from: $from.pos - word.length, to: $from.pos, query: word.slice(sign.length) }

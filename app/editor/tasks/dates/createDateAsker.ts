@@ -2,6 +2,7 @@ import type { Editor, Range } from '@tiptap/core'
 import { TASK_NODE } from '@/shared/pageHtml'
 import type { QuickAddResult } from '@/shared/quickAdd'
 import { followChanges } from '../../followChanges'
+import { isQuoted } from '../../marks/isQuoted'
 import { taskOf } from '../taskOf'
 import { dateMarksOf, offerOf } from './dateMarks'
 import { dropInheritedDate, isCaretIn } from './dropInheritedDate'
@@ -81,9 +82,8 @@ function rangeToAsk({ state }: Editor): Range | null {
  * date would delete other words. Words that were rejected meanwhile do not count either.
  */
 function isStillThere(editor: Editor, { from, to }: Range, phrase: string): boolean {
-  const { doc, schema } = editor.state
+  const { doc } = editor.state
   const open = rangeToAsk(editor)
   if (!open || from < open.from || from >= to || to > editor.state.selection.$from.end()) return false
-  const isQuoted = [schema.marks.code, schema.marks.link].some(type => type && doc.rangeHasMark(from, to, type))
-  return !isQuoted && doc.textBetween(from, to) === phrase
+  return !isQuoted(doc, from, to) && doc.textBetween(from, to) === phrase
 }
