@@ -430,10 +430,10 @@ test.each([
   { keys: ['"2 * 3 * 4 *it* "'], on: '<p>|</p>', gives: '<p>2 * 3 * 4 <em>it</em> </p>' },
   { keys: ['"README.md a.com "'], on: '<p>|</p>', gives: '<p>README.md <a http://a.com>a.com</a> </p>' },
   {
-    keys: ['"a.com, “b.com/c?d=e” a.md. d.com!"', 'Enter', '"x"'],
+    keys: ['"a.com, “b.com/c?d=e” a.md. ftp://e.com d.com!"', 'Enter', '"x"'],
     on: '<p>|</p>',
     gives:
-      '<p><a http://a.com>a.com</a>, “<a http://b.com/c?d=e>b.com/c?d=e</a>” a.md. <a http://d.com>d.com</a>!</p><p>x</p>',
+      '<p><a http://a.com>a.com</a>, “<a http://b.com/c?d=e>b.com/c?d=e</a>” a.md. ftp://e.com <a http://d.com>d.com</a>!</p><p>x</p>',
   },
   { keys: ['"[it](some words)"'], on: '<p>|</p>', gives: '<p>[it](some words)</p>' },
   { keys: ['"a <kbd>Esc</kbd>b"'], on: '<p>|</p>', gives: '<p>a <kbd>Esc</kbd>b</p>' },

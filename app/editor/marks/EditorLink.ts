@@ -4,6 +4,7 @@ import { Plugin, PluginKey, Selection, type Transaction } from '@tiptap/pm/state
 import type { EditorView } from '@tiptap/pm/view'
 import { find } from 'linkifyjs'
 import { Link } from '@/shared/pageHtml'
+import { isSafeAddress } from '@/shared/pageHtml/patterns'
 import { useDocumentStore } from '@/store'
 import { causeOf } from '../causeOf'
 import type { EditorContext } from '../EditorContext'
@@ -67,12 +68,16 @@ export function createLink(context: EditorContext) {
   }).configure({
     openOnClick: false,
     linkOnPaste: false,
-    shouldAutoLink: address => !fileName.test(address) && Link.options.shouldAutoLink(address),
+    shouldAutoLink: address => mayBeLinked(address) && Link.options.shouldAutoLink(address),
   })
 }
 
+function mayBeLinked(address: string): boolean {
+  return isSafeAddress(address) && !fileName.test(address)
+}
+
 function addressIn(text: string) {
-  return find(text, 'url').find(({ value }) => !fileName.test(value))
+  return find(text, 'url').find(({ value }) => mayBeLinked(value))
 }
 
 /** The way to a page, a file or a heading: "My%20plan.md", "../a/b.pdf#c", "#install", "<My plan.md>". */
