@@ -4,6 +4,9 @@ import vue from '@vitejs/plugin-vue'
 /** Each is hundreds of small modules, which every file would load anew. */
 const bundled = { enabled: true, include: ['date-fns', '@date-fns/tz', 'lodash-es', 'chrono-node', 'linkedom'] }
 
+// Dates are expected as they are written here: in the zones of the United States the month comes first.
+process.env['TZ'] ??= 'UTC'
+
 export default defineConfig({
   plugins: [vue()],
   resolve: { alias: { '@': new URL('./app', import.meta.url).pathname } },

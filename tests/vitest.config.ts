@@ -2,6 +2,9 @@ import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vitest/config'
 import { SlowestFirst } from './harness/SlowestFirst.ts'
 
+// Dates are expected as they are written here: in the zones of the United States the month comes first.
+process.env['TZ'] ??= 'UTC'
+
 /** Tests with the whole application. They take it as the last build left it. */
 export default defineConfig({
   resolve: { alias: { '@': fileURLToPath(new URL('../app', import.meta.url)) } },

@@ -54,9 +54,13 @@ test('settings are kept with the person and with the vault, and so are those tha
   await useAppSettingsStore().updateDateTimeOptions({ timeFormat: 'HOUR_24' })
   await useVaultSettingsStore().updateDefaultCalendar({ vaultId: 'home', value: { visible: false } })
 
+  // The order of day and month was not chosen: in another time zone it is another one.
+  const dateTimeOptions = { timeFormat: 'HOUR_24', showSeconds: true }
+  expect(database.rows('', 'appSettings').get('appSettings')?.dateTimeOptions).toEqual(dateTimeOptions)
+
   openTestWindow(database)
   await useVaultStore().initialize()
-  expect(useAppSettingsStore().dateTimeOptions).toEqual({ timeFormat: 'HOUR_24', dateFormat: 'EU', showSeconds: true })
+  expect(useAppSettingsStore().dateTimeOptions).toEqual({ ...dateTimeOptions, dateFormat: 'EU' })
   expect(useVaultSettingsStore().defaultCalendar).toMatchObject({
     id: 'velnor',
     visible: false,

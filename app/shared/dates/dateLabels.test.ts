@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { deserializeTaskDateObject, formatDateLabel, formatEventTimeRange, formatRelativeTime } from '.'
+import { dateFormatIn, deserializeTaskDateObject, formatDateLabel, formatEventTimeRange, formatRelativeTime } from '.'
 import { DateFormat, TimeFormat } from '../constants'
 
 const now = new Date(2024, 4, 1, 12)
@@ -58,4 +58,14 @@ test('the same time is written once', () => {
 
 test('a stored date that nobody can read counts as none', () => {
   expect(formatDateLabel({ start: deserializeTaskDateObject({ date: 'some day' }) })).toBe('')
+})
+
+test.each([
+  ['America/Chicago', 'US'],
+  ['America/Indianapolis', 'US'],
+  ['Pacific/Honolulu', 'US'],
+  ['America/Toronto', 'EU'],
+  ['Europe/Berlin', 'EU'],
+])('in %s the preset order of day and month is %s', (timeZone, order) => {
+  expect(dateFormatIn(timeZone)).toBe(order)
 })

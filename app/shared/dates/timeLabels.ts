@@ -2,6 +2,7 @@ import { format, formatRelative } from 'date-fns'
 import { enUS } from 'date-fns/locale/en-US'
 import { DateFormat, TimeFormat } from '../constants'
 import type { Dated } from './dateObjects'
+import { readTimeZone } from './timeZones'
 
 /** How the user wants to read dates and times. */
 export interface DateTimeOptions {
@@ -15,9 +16,18 @@ export interface DateTimeOptions {
   isSpaced?: boolean
 }
 
+const american =
+  /^America\/(?:Adak|Anchorage|Boise|Chicago|Denver|Detroit|Indiana|Juneau|Kentucky|Los_Angeles|Louisville|Menominee|Metlakatla|New_York|Nome|North_Dakota|Phoenix|Sitka|Yakutat)|^Pacific\/Honolulu/
+
+/** In the United States the month comes first. The browser's language does not tell it: many have an American one. */
+export function dateFormatIn(timeZone: string): DateFormat {
+  return american.test(timeZone) ? DateFormat.US : DateFormat.EU
+}
+
+/** Until somebody has chosen others. */
 export const defaultDateTimeOptions: DateTimeOptions = {
   timeFormat: TimeFormat.HOUR_12,
-  dateFormat: DateFormat.EU,
+  dateFormat: dateFormatIn(readTimeZone()),
 }
 
 /** "last Monday at 9:30 AM"; beyond a week the date in digits. */

@@ -1,5 +1,6 @@
 import { ColorId, DateFormat, ThemeMode, TimeFormat, type IntegrationType } from '@/shared/constants'
 import type { WeekStart } from '@/shared/dates/ranges'
+import { defaultDateTimeOptions } from '@/shared/dates/timeLabels'
 
 export type ColorScheme = 'DARK' | 'LIGHT'
 
@@ -31,11 +32,11 @@ export interface AppSettings {
 /** The one record of the table "appSettings". */
 export const APP_SETTINGS_ID = 'appSettings'
 
-export function defaultAppSettings(): AppSettings {
+function defaultAppSettings(): AppSettings {
   return {
     editorOptions: { wide: false, spellcheck: false, agendaShowCompleted: true },
     calendarOptions: { weekdayStart: 0 },
-    dateTimeOptions: { timeFormat: TimeFormat.HOUR_12, dateFormat: DateFormat.EU },
+    dateTimeOptions: defaultDateTimeOptions,
     platformOptions: { windowsTray: true },
     quickCaptureOptions: { allowQuickCapture: true },
     assistantOptions: { usage: 0, lastUsageDate: new Date() },

@@ -7,7 +7,6 @@ import { asList } from '../records/changes'
 import { createRecordSaver } from '../records/createRecordSaver'
 import {
   APP_SETTINGS_ID,
-  defaultAppSettings,
   readAppSettings,
   type AppSettings,
   type AssistantUsage,
@@ -25,7 +24,9 @@ function copyToHost(key: string, setting: () => boolean): void {
 /** The settings that follow a person rather than a vault or a device. */
 export const useAppSettingsStore = defineStore('appSettings', () => {
   const services = useServices()
-  const settings = shallowRef<AppSettings>({ ...defaultAppSettings(), theme: rememberedTheme() })
+  /** Only what somebody has chosen is stored: the rest depends on where they are. */
+  const chosen = shallowRef<Partial<AppSettings>>({ theme: rememberedTheme() })
+  const settings = computed(() => readAppSettings({ ...chosen.value }))
   const saver = createRecordSaver<StoredSettings>(services, async (_vaultId, change) => {
     await new RepositoryClient<StoredSettings>(services.workers.database, 'appSettings').save('', change)
   })
@@ -44,18 +45,18 @@ export const useAppSettingsStore = defineStore('appSettings', () => {
 
   async function refresh(): Promise<void> {
     const stored = await services.workers.database.retrieve<StoredSettings>('', 'appSettings', APP_SETTINGS_ID)
-    if (stored) settings.value = readAppSettings(stored)
+    if (stored) chosen.value = stored
   }
 
   async function save(change: Partial<AppSettings>): Promise<void> {
-    settings.value = { ...settings.value, ...change }
+    chosen.value = { ...chosen.value, ...change }
     await saver.save('', { ...change, id: APP_SETTINGS_ID })
   }
 
   /** Changes some options of a group, and keeps the others. */
   function updater<Name extends keyof AppSettings>(name: Name) {
     return (options: Partial<AppSettings[Name]>): Promise<void> =>
-      save({ [name]: { ...(settings.value[name] as object), ...(options as object) } })
+      save({ [name]: { ...(chosen.value[name] as object), ...(options as object) } })
   }
 
   async function dismissIntegrationPlaceholder(type: IntegrationType): Promise<void> {
@@ -65,7 +66,7 @@ export const useAppSettingsStore = defineStore('appSettings', () => {
 
   function indexedDBUpdate(stored: StoredSettings | readonly StoredSettings[]): void {
     const own = asList(stored).find(record => record.id === APP_SETTINGS_ID)
-    if (own) settings.value = readAppSettings(own)
+    if (own) chosen.value = own
   }
 
   return {
@@ -105,8 +106,8 @@ export const useAppSettingsStore = defineStore('appSettings', () => {
     updateAppColor: (color: ColorId): Promise<void> => save({ appColor: color }),
     dismissIntegrationPlaceholder,
     refresh,
-    storeAgain: (): Promise<void> => save(settings.value),
+    storeAgain: (): Promise<void> => save(chosen.value),
     indexedDBUpdate,
-    indexedDBDelete: (): void => void (settings.value = defaultAppSettings()),
+    indexedDBDelete: (): void => void (chosen.value = {}),
   }
 })
