@@ -14,6 +14,7 @@ const request = messageCodec<QuickaddRequest>({
   data: [3, ''],
   ts: [4, ''],
   date_format: [5, ''],
+  day: [6, ''],
 })
 
 const reply = messageCodec<QuickaddReply>({
@@ -25,6 +26,7 @@ const reply = messageCodec<QuickaddReply>({
   parsed_text: [7, ''],
   parsed_elsewhere: [8, ''],
   leaves_day_open: [9, false],
+  names_day: [10, false],
 })
 
 /** The call by which the host asks the assistant's process. */

@@ -1,4 +1,5 @@
 import { uniq } from 'lodash-es'
+import { answerQuickadd } from '../quickAdd/answerQuickadd'
 import type { CalendarEvent, Task } from '../records'
 import * as dates from '.'
 
@@ -81,6 +82,10 @@ const report = {
     dates.startOfDayInTimeZone(new Date('2024-03-10T16:00:00Z'), 'Asia/Tokyo').toISOString(),
     dates.endOfDayInTimeZone(new Date('2024-03-10T16:00:00Z'), 'Asia/Tokyo').toISOString(),
   ],
+  typed: ['2024-03-08', '2024-04-05'].map(day => {
+    const question = { data: 'call in 3 days at 9am', ts: `${day}T10:00:00`, pm_bias: true, date_format: 'EU' }
+    return answerQuickadd(question).start
+  }),
   label: dates.formatDateLabel({ start: timed(march(10, 1)), end: timed(march(10, 13)) }, march(9, 23)),
 }
 console.log(JSON.stringify(report))

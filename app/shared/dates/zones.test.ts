@@ -45,6 +45,7 @@ test.each(['Pacific/Auckland', 'UTC', 'America/Los_Angeles'])('days and hours st
     googleId: '2024-03-09 22:00',
     otherClock: '2024-03-10 04:00',
     dayInTokyo: ['2024-03-10T15:00:00.000Z', '2024-03-11T14:59:59.999Z'],
+    typed: ['2024-03-11T09:00:00', '2024-04-08T09:00:00'],
     label: 'tomorrow 1AM-1PM',
   })
 })

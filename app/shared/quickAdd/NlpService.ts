@@ -23,12 +23,12 @@ export interface NlpSurroundings {
 export class NlpService {
   constructor(private readonly surroundings: NlpSurroundings) {}
 
-  async quickAdd(text: string, now = new Date()): Promise<QuickAddResult> {
+  async quickAdd(text: string, now = new Date(), day?: string): Promise<QuickAddResult> {
     if (!text) return { title: text, labels: [] }
 
     const { dateTimeOptions, parsers } = this.surroundings
     const { timeFormat, dateFormat } = (await dateTimeOptions()) ?? {}
-    const options = { pm_bias: timeFormat === 'HOUR_12', date_format: dateFormat === 'EU' ? 'EU' : 'US' }
+    const options = { pm_bias: timeFormat === 'HOUR_12', date_format: dateFormat === 'EU' ? 'EU' : 'US', day }
     const question = { data: text, ts: formatISO(now).split('+')[0]!, options }
     for (const parse of parsers) {
       try {

@@ -2,10 +2,12 @@ import type { TaskDateObject } from '../records'
 
 /** How a person writes dates. */
 export interface QuickaddOptions {
-  /** On a clock of twelve hours "at 5" means the afternoon. */
+  /** Has a clock of twelve hours, so that "friday at 7" can be in the morning and in the evening. */
   pm_bias: boolean
   /** "EU" reads the day before the month. */
   date_format: string
+  /** "yyyy-MM-dd" of the page or task: the day on which an hour alone is meant. Without it, that is the next such hour. */
+  day?: string
 }
 
 /** What the local assistant and the backend answer. What the text does not tell is empty. */
@@ -24,6 +26,8 @@ export interface QuickaddReply {
   parsed_elsewhere: string
   /** It tells only an hour, as "at 5", or only how often, as "every week". */
   leaves_day_open: boolean
+  /** The text tells a day, be it one that is not settled, as "next friday" on a tuesday, or only an end. */
+  names_day: boolean
 }
 
 /** A typed line, taken apart. */

@@ -1,3 +1,5 @@
+import type { QuickaddOptions } from './QuickAddResult'
+
 /** Words of a text. */
 export interface Place {
   index: number
@@ -11,7 +13,7 @@ export type Unit = (typeof units)[number]
 export interface Clock {
   /** From midnight. */
   minutes: number
-  /** "9" can be the morning's and the evening's. */
+  /** "9" can be the morning's and the evening's, and "12" noon and midnight. */
   isOpen: boolean
 }
 
@@ -43,4 +45,7 @@ export type Said = Partial<Record<string, string>>
 export type Meaning = Omit<TimeWords, keyof Place>
 
 /** Null: a day is meant, but none that can be told. Undefined: it is no time. */
-export type Form = [words: string, read: (said: Said, now: Date, isEuropean: boolean) => Meaning | null | undefined]
+export type Form = [
+  words: string,
+  read: (said: Said, now: Date, options: QuickaddOptions) => Meaning | null | undefined,
+]

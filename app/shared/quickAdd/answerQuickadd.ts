@@ -1,7 +1,9 @@
 import { format, isSameDay, isValid, parseISO, set } from 'date-fns'
 import { toDayKey } from '../dates/days'
-import { findOccasion, type Occasion } from './findOccasion'
-import { endOf } from './findPhrases'
+import { findOccasion, LONGEST_LINE, type Occasion } from './findOccasion'
+import { endOf, findPhrases, namesDay } from './findPhrases'
+import { findTimeWords } from './findTimeWords'
+import { tellsTime } from './isMeant'
 import type { QuickaddOptions, QuickaddReply } from './QuickAddResult'
 import type { Place } from './TimeWords'
 
@@ -11,7 +13,10 @@ import type { Place } from './TimeWords'
  */
 export function answerQuickadd(question: { data: string; ts: string } & QuickaddOptions): QuickaddReply {
   const { data, ts, ...options } = question
-  const occasion = findOccasion(data, readClock(ts), options)
+  const now = readClock(ts)
+  const phrases = data.length > LONGEST_LINE ? [] : findPhrases(data, findTimeWords(data, now, options))
+  const hasDay = phrases.some(phrase => namesDay(phrase) && tellsTime(data, phrase))
+  const occasion = findOccasion(data, phrases, now, options)
   const places = occasion?.places ?? []
   const [parsed_text = '', parsed_elsewhere = ''] = places.map(({ text }) => text.trim())
   return {
@@ -20,7 +25,8 @@ export function answerQuickadd(question: { data: string; ts: string } & Quickadd
     rrule: occasion?.rule ?? '',
     parsed_text,
     parsed_elsewhere,
-    leaves_day_open: occasion?.namesDay === false,
+    leaves_day_open: occasion !== null && !hasDay,
+    names_day: hasDay,
   }
 }
 

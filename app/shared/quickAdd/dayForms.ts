@@ -1,5 +1,6 @@
 import { add, addDays, isSameDay, isSameMonth, isSameWeek, nextMonday, startOfDay } from 'date-fns'
 import { count, readCount, words } from './readCount'
+import type { QuickaddOptions } from './QuickAddResult'
 import type { Form, Meaning, Said, Unit } from './TimeWords'
 
 export const dayCodes = ['SU', 'MO', 'TU', 'WE', 'TH', 'FR', 'SA']
@@ -56,6 +57,8 @@ const unknownDays = [
   `${count} (?:day|week|month)s?(?: on| from| after| before)? (?:today|tomorrow|${weekday})`,
   `(?:today|tomorrow|${weekday}) week|${weekday} after next|week \\d\\d?|(?:good|black) friday|cyber monday`,
   `(?:(?:the )?(?:${count} )?(?:day|week|month)s?|the ${weekday}) (?:after|before)`,
+  // "Table for 4 oct 9".
+  `${number} ${months} ${number}(?!${to}| ?(?:[ap]\\.?m\\b|o['’]?clock))`,
   // "5 june 27" and "pay 15 may 20".
   `(?:${number} ${months}|${months} ${number}),? ['’]?(?:1[3-9]|[2-9]\\d)(?! ?[-–])`,
   "christmas(?: eve| day)?|xmas|easter(?: (?:sun|mon)day)?|new year(?:['’]?s)?(?: eve| day)?|nye|halloween|thanksgiving|valentine['’]?s",
@@ -110,8 +113,8 @@ function readDate({ from, first, date = '', month = '', year }: Said): Meaning |
 }
 
 /** "1/2" can be an amount, and "24/7" is no day. With points, the day comes first everywhere. */
-function readFigures({ text = '', one = '', other = '', year }: Said, _: Date, isEuropean: boolean) {
-  const isDayFirst = parseInt(one) > 12 || ((isEuropean || text.includes('.')) && parseInt(other) <= 12)
+function readFigures({ text = '', one = '', other = '', year }: Said, _: Date, { date_format }: QuickaddOptions) {
+  const isDayFirst = text.includes('.') || parseInt(one) > 12 || (date_format === 'EU' && parseInt(other) <= 12)
   const [date, month] = isDayFirst ? [one, other] : [other, one]
   const meaning = parseInt(month) > 12 ? undefined : readDate({ date, month, year })
   return meaning && !year ? { ...meaning, needs: 'company' as const } : meaning

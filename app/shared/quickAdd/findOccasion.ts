@@ -1,11 +1,12 @@
-import { addDays, differenceInCalendarDays, set, startOfDay, subYears } from 'date-fns'
-import { maxBy, minBy } from 'lodash-es'
-import { chooseHours } from './chooseHours'
-import { dayCodes, months } from './dayForms'
+import { addDays, differenceInCalendarDays, isSameDay, set, startOfDay, subYears } from 'date-fns'
+import { maxBy, minBy, omit } from 'lodash-es'
+import { parseDayKey } from '../dates/days'
+import { possibleHours, type Hours } from './possibleHours'
+import { dayCodes, months, onDay } from './dayForms'
 import { endOf, findPhrases, namesDay, repeats, type Phrase } from './findPhrases'
 import { isMeant, isUnsettled } from './isMeant'
 import type { QuickaddOptions } from './QuickAddResult'
-import { units, type Place, type TimeWords } from './TimeWords'
+import { units, type Meaning, type Place, type TimeWords } from './TimeWords'
 
 /** Letters. Whatever is longer was pasted. */
 export const LONGEST_LINE = 2000
@@ -15,8 +16,6 @@ const LATELY = 60
 /** When something takes place. */
 export interface Occasion {
   isTimed: boolean
-  /** False for an hour alone, and for "every week". */
-  namesDay: boolean
   start: Date
   /** Of whole days the last one. Without a span it is the start. */
   end: Date
@@ -25,13 +24,11 @@ export interface Occasion {
   places: Place[]
 }
 
-const rank = ({ comes = 'day' }: TimeWords) => units.indexOf(comes)
+const rank = ({ comes = 'day' }: Meaning) => units.indexOf(comes)
 
 /** What a typed line says of its time. Where it can be read in two ways, it says nothing. */
-export function findOccasion(text: string, now: Date, options: QuickaddOptions): Occasion | null {
-  if (text.length > LONGEST_LINE || /\?\s*$/.test(text)) return null
-  const phrases = findPhrases(text, now, options.date_format === 'EU')
-  if (phrases.some(phrase => isUnsettled(text, phrase))) return null
+export function findOccasion(text: string, phrases: Phrase[], now: Date, options: QuickaddOptions): Occasion | null {
+  if (/\?\s*$/.test(text) || phrases.some(phrase => isUnsettled(text, phrase))) return null
 
   const meant = phrases.filter(phrase => isMeant(text, phrase))
   const [first, second] = meant
@@ -40,9 +37,7 @@ export function findOccasion(text: string, now: Date, options: QuickaddOptions):
   if ((second || !namesDay(first)) && phrases.length > meant.length) return null
   if (!second && !namesDay(first) && !repeats(first) && mayNameDay(text, first)) return null
 
-  const words = meant.flatMap(phrase => phrase.words)
-  const occasion = readOccasion(words, text, now, options)
-  return occasion && { ...occasion, places: meant.map(phrase => withLeadingWords(text, phrase)) }
+  return readOccasion(meant, text, now, options)
 }
 
 const dayWords = new RegExp(
@@ -64,34 +59,50 @@ function mayNameDay(text: string, hour: Phrase): boolean {
   return dayWords.test(`${before}|${text.slice(endOf(hour))}`)
 }
 
-function readOccasion(words: TimeWords[], text: string, now: Date, { pm_bias }: QuickaddOptions) {
+function readOccasion(phrases: Phrase[], text: string, now: Date, options: QuickaddOptions): Occasion | null {
+  const words = phrases.flatMap(phrase => phrase.words)
   const [clocks = [], ...otherClocks] = words.flatMap(({ clocks }) => (clocks ? [clocks] : []))
   const [every, ...otherRules] = words.flatMap(({ every }) => every ?? [])
-  const days = words.filter(({ fits }) => fits)
-  if (otherClocks.length || otherRules.length) return null
-  if (!days.length && !every && words.some(({ needs }) => needs === 'day')) return null
+  const days: Meaning[] = words.filter(({ fits }) => fits)
+  const ends = days.find(({ ends }) => ends)?.ends
+  if (otherClocks.length || otherRules.length || (ends && (clocks.length || every))) return null
+  if (!days.length && !every) {
+    if (!clocks.length || words.some(({ needs }) => needs === 'day')) return null
+    if (options.day) days.push(onDay(parseDayKey(options.day)))
+  }
 
+  const isNext = !every && days.every(({ day }) => day && isSameDay(day, now))
+  const [early, late] = possibleHours(clocks, text, isNext)
+  if (late && !isNext && options.pm_bias) return readOccasion(withoutHours(words, text), text, now, options)
+
+  const today = startOfDay(now)
+  const isAhead = (hours: Hours | undefined) => hours && onClock(today, hours.from) >= now
+  const time = isNext && isAhead(late) && !isAhead(early) ? late : early
   const named = maxBy(days, rank)
   const findDay = (from: Date) => {
     const day = named?.day ?? nextDay(from, named?.fits ?? (() => true))
     return day && days.every(({ fits }) => fits!(day)) ? day : null
   }
-  const time = chooseHours(clocks, text, pm_bias)
-  const today = startOfDay(now)
   const isOver = (day: Date | null) => day && (time ? onClock(day, time.from) < now : day < today)
   const coming = findDay(today)
   const day = isOver(coming) ? findDay(addDays(today, 1)) : coming
   if (!day || isOver(day)) return null
   if (!every && named?.comes === 'year' && differenceInCalendarDays(now, subYears(day, 1)) <= LATELY) return null
 
-  const ends = days.find(({ ends }) => ends)?.ends
   const rule = every ? ruleFrom(day, every, days) : ''
-  if (rule === null || (ends && (time || every))) return null
+  if (rule === null) return null
   const lasts = words.find(({ lasts }) => lasts)?.lasts ?? 0
   const [start, end] = time
     ? [onClock(day, time.from), onClock(day, time.to + lasts)]
     : [day, ends ? nextDay(day, ends) : day]
-  return end && { isTimed: Boolean(time), namesDay: days.length > 0, start, end, rule }
+  const places = phrases.map(phrase => withLeadingWords(text, phrase))
+  return end && { isTimed: Boolean(time), start, end, rule, places }
+}
+
+/** "Friday at 7" tells only the day to whoever has a clock of twelve hours, and "at 7" stays. */
+function withoutHours(words: TimeWords[], text: string): Phrase[] {
+  const others = words.filter(({ clocks, lasts }) => !clocks && !lasts).map(word => omit(word, 'needs'))
+  return findPhrases(text, others)
 }
 
 /** 29 February comes within eight years. */
@@ -109,10 +120,10 @@ function onClock(day: Date, minutes: number): Date {
 }
 
 /** Written as the date picker writes its choices, so that it knows them again. */
-function ruleFrom(start: Date, { unit, interval }: NonNullable<TimeWords['every']>, days: TimeWords[]): string | null {
+function ruleFrom(start: Date, { unit, interval }: NonNullable<TimeWords['every']>, days: Meaning[]): string | null {
   const period = unit ?? minBy(days, rank)?.comes ?? 'once'
   // "Every month on friday" is no rule, and "every year on the first friday in june" none that is known here.
-  const isRule = ({ comes = 'day' }: TimeWords) =>
+  const isRule = ({ comes = 'day' }: Meaning) =>
     period === 'year' ? comes === 'year' : units.indexOf(comes) >= units.indexOf(period)
   if (period === 'once' || !days.every(isRule)) return null
   const [frequency, own] = {

@@ -1,4 +1,3 @@
-import { findTimeWords } from './findTimeWords'
 import type { Place, TimeWords } from './TimeWords'
 
 /** Words of time that stand together. */
@@ -16,9 +15,9 @@ export const namesDay = ({ words }: Phrase) => words.some(({ fits }) => fits)
 export const namesHour = ({ words }: Phrase) => words.some(({ clocks }) => clocks)
 export const repeats = ({ words }: Phrase) => words.some(({ every }) => every)
 
-export function findPhrases(text: string, now: Date, isEuropean: boolean): Phrase[] {
+export function findPhrases(text: string, found: TimeWords[]): Phrase[] {
   const phrases: Phrase[] = []
-  for (const words of findTimeWords(text, now, isEuropean)) {
+  for (const words of found) {
     const phrase = phrases.at(-1)
     const last = phrase?.words.at(-1)
     const between = phrase ? text.slice(endOf(phrase), words.index) : '|'

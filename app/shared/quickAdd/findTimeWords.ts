@@ -2,6 +2,7 @@ import { maxBy } from 'lodash-es'
 import { dayForms } from './dayForms'
 import { hourForms } from './hourForms'
 import { readCount } from './readCount'
+import type { QuickaddOptions } from './QuickAddResult'
 import type { Said, TimeWords } from './TimeWords'
 
 const patterns = [...dayForms, ...hourForms].map(([words, read]) => {
@@ -9,7 +10,7 @@ const patterns = [...dayForms, ...hourForms].map(([words, read]) => {
 })
 
 /** In the order of the text. Where several could begin, the longest one does. */
-export function findTimeWords(text: string, now: Date, isEuropean: boolean): TimeWords[] {
+export function findTimeWords(text: string, now: Date, options: QuickaddOptions): TimeWords[] {
   const found: TimeWords[] = []
   for (const { index } of text.matchAll(/(?<=^|[\s(])[^\s(]/g)) {
     const last = found.at(-1)
@@ -19,7 +20,7 @@ export function findTimeWords(text: string, now: Date, isEuropean: boolean): Tim
       const match = pattern.exec(text)
       if (!match) return []
       const said: Said = { ...match.groups, text: match[0] }
-      const meaning = read(said, now, isEuropean)
+      const meaning = read(said, now, options)
       if (meaning === undefined) return []
       const every = /\b(?:every|each)\b/i.test(match[0]) ? { every: { interval: readCount(said['interval']) } } : {}
       return [{ index, text: match[0], ...every, ...(meaning ?? { fits: () => false }) }]

@@ -1,7 +1,8 @@
 import { addMinutes } from 'date-fns'
-import { HALF_DAY, HOUR } from './chooseHours'
+import { HALF_DAY, HOUR } from './possibleHours'
 import { onDay } from './dayForms'
 import { count, readCount, words } from './readCount'
+import type { QuickaddOptions } from './QuickAddResult'
 import type { Clock, Form, Meaning, Said } from './TimeWords'
 
 const to = '(?: ?[-–] ?| (?:to|till|until) )'
@@ -45,15 +46,19 @@ function readDistance(said: Said, now: Date): Meaning {
   return { ...onDay(moment), clocks: [{ minutes: moment.getHours() * HOUR + moment.getMinutes(), isOpen: false }] }
 }
 
-function readHours({ lead, from = '', to }: Said): Meaning | undefined {
+function readHours({ lead, from = '', to }: Said, _: Date, { pm_bias }: QuickaddOptions): Meaning | undefined {
   const said = to ? [from, to] : [from]
   const clocks = readClocks(said)
-  const isExact = said.some(text => exactClock.test(text))
-  if (!lead && !isExact && !(to && said.every(text => /^\d\d\W?\d\d$/.test(text)))) return undefined
+  // "9.30" can be an amount, but not behind "at".
+  const hasPoint = said.some(text => /\d\.\d/.test(text))
+  const isExact = (lead && hasPoint) || said.some(text => exactClock.test(text))
+  const isSpan = to && said.every(text => /^\d\d\W?\d\d$/.test(text))
+  if (!lead && !isExact && !isSpan) return hasPoint ? { clocks, needs: 'day before' } : undefined
 
   // "John 3:16", "thermostat at 21" and "between 2 and 4" can be anything.
   const isRound = !/:\d[^05]/.test(from) || /[ap]\.?m/i.test(from)
-  const isClear = to ? isExact || lead === 'from ' : lead ? isExact || clocks[0]!.minutes <= HALF_DAY : isRound
+  const isOnClock = isExact || clocks[0]!.minutes <= HALF_DAY || !pm_bias
+  const isClear = to ? isExact || lead === 'from ' : lead ? isOnClock : isRound
   return { clocks, ...(isClear ? {} : { needs: 'day' }) }
 }
 
@@ -77,6 +82,6 @@ function readClock(text: string): Clock {
   const ofHour = (minutesOf[minutes] ?? Number(minutes)) + (minutesOf[shift] ?? 0) * (side === 'to' ? -1 : 1)
   return {
     minutes: (half ? (hours % 12) + (half === 'p' ? 12 : 0) : hours) * HOUR + ofHour,
-    isOpen: !half && hours < 12,
+    isOpen: !half && hours <= 12,
   }
 }

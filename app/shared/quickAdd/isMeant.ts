@@ -21,9 +21,15 @@ const determiner = /\b(?:the|an?|this|my|our|your|his|her|their) $/i
 
 /** Whether the words say when something takes place. */
 export function isMeant(text: string, phrase: Phrase): boolean {
-  const [before, after] = [text.slice(0, phrase.index), text.slice(endOf(phrase))]
+  const before = text.slice(0, phrase.index)
   if (!phrase.words.some(({ ends }) => ends) && otherTime.test(before)) return false
   if ((/^from /i.test(phrase.text) || / from $/i.test(before)) && change.test(before)) return false
+  return tellsTime(text, phrase)
+}
+
+/** "Fix friday report" only tells which report. */
+export function tellsTime(text: string, phrase: Phrase): boolean {
+  const [before, after] = [text.slice(0, phrase.index), text.slice(endOf(phrase))]
   return goesOn.test(after) || standsAlone(phrase, before, after)
 }
 

@@ -18,7 +18,7 @@ describe('the assistant’s parser', () => {
   test.each([
     ['call Ann tomorrow at 5', 'tomorrow at 5', 'Mar 13 17:00 / Mar 13 17:00', ''],
     ['call at 5', 'at 5', 'Mar 12 17:00 / Mar 12 17:00', ''],
-    ['run at 9', 'at 9', 'Mar 13 9:00 / Mar 13 9:00', ''],
+    ['run at 9', 'at 9', 'Mar 12 21:00 / Mar 12 21:00', ''],
     ['lunch 11-1pm', '11-1pm', 'Mar 12 11:00 / Mar 12 13:00', ''],
     ['nap 12-2pm', '12-2pm', 'Mar 12 12:00 / Mar 12 14:00', ''],
     ['tea friday 3-5pm with Bo', 'friday 3-5pm', 'Mar 14 15:00 / Mar 14 17:00', ''],
@@ -26,7 +26,7 @@ describe('the assistant’s parser', () => {
     ['trip April 3 to April 5', 'April 3 to April 5', 'Apr 3 / Apr 6', ''],
     ['pay rent every month', 'every month', 'Mar 12 / Mar 13', 'MONTHLY;BYMONTHDAY=12'],
     ['pay monthly on the 1st', 'monthly on the 1st', 'Apr 1 / Apr 2', 'MONTHLY;BYMONTHDAY=1'],
-    ['gym every Monday and Thu at 6', 'every Monday and Thu at 6', 'Mar 13 18:00 / Mar 13 18:00', 'WEEKLY;BYDAY=MO,TH'],
+    ['gym every Monday and Thu at 5', 'every Monday and Thu at 5', 'Mar 13 17:00 / Mar 13 17:00', 'WEEKLY;BYDAY=MO,TH'],
     [
       'bins every 2 weeks starting friday',
       'every 2 weeks starting friday',
@@ -52,7 +52,7 @@ describe('the assistant’s parser', () => {
       'DAILY',
     ],
     ['dentist the 4th at 3pm', 'the 4th at 3pm', 'Apr 4 15:00 / Apr 4 15:00', ''],
-    ['gym every mon wed fri at 7', 'every mon wed fri at 7', 'Mar 12 19:00 / Mar 12 19:00', 'WEEKLY;BYDAY=MO,WE,FR'],
+    ['gym every mon wed fri at 7', 'every mon wed fri', 'Mar 12 / Mar 13', 'WEEKLY;BYDAY=MO,WE,FR'],
     [
       'gym every monday, wednesday & friday',
       'every monday, wednesday & friday',
@@ -104,7 +104,7 @@ describe('the assistant’s parser', () => {
     ['friday submit form by 5pm', 'submit form', '2025-03-14 17:00', ''],
     ['Tuesday: vet with Milo at 10:30', 'vet with Milo', '2025-03-18 10:30', ''],
     ['24 dec dinner with mum at 19:00', 'dinner with mum', '2025-12-24 19:00', ''],
-    ['flight on friday to Rome at 6:45', 'flight to Rome', '2025-03-14 18:45', ''],
+    ['flight on friday to Rome at 6:45', 'flight to Rome at 6:45', '2025-03-14', ''],
     ['in 3 days call Ann at 4', 'call Ann', '2025-03-15 16:00', ''],
     ['day after tomorrow breakfast with Jo at 8', 'breakfast with Jo', '2025-03-14 08:00', ''],
     ['tomorrow lunch with Ann at noon', 'lunch with Ann', '2025-03-13 12:00', ''],
@@ -114,9 +114,9 @@ describe('the assistant’s parser', () => {
     ['friday 10 eggs', '10 eggs', '2025-03-14', ''],
     ['take bins out every thursday night', 'take bins out', '2025-03-13', 'WEEKLY;BYDAY=TH'],
     ['every sunday evening call mum at 9', 'call mum', '2025-03-16 21:00', 'WEEKLY;BYDAY=SU'],
-    ['every monday gym at 6', 'gym', '2025-03-17 18:00', 'WEEKLY;BYDAY=MO'],
+    ['every monday gym at 6', 'gym at 6', '2025-03-17', 'WEEKLY;BYDAY=MO'],
     ['at 9 take pills every day', 'take pills', '2025-03-13 09:00', 'DAILY'],
-    ['every may 5 call Ann at 6', 'call Ann', '2025-05-05 18:00', 'YEARLY;BYMONTH=5;BYMONTHDAY=5'],
+    ['every may 5 call Ann at 5', 'call Ann', '2025-05-05 17:00', 'YEARLY;BYMONTH=5;BYMONTHDAY=5'],
     ['every month pay rent on the 1st', 'pay rent', '2025-04-01', 'MONTHLY;BYMONTHDAY=1'],
     ['pay rent on the first of every month', 'pay rent', '2025-04-01', 'MONTHLY;BYMONTHDAY=1'],
     ['pay rent 1st every month', 'pay rent', '2025-04-01', 'MONTHLY;BYMONTHDAY=1'],
@@ -183,7 +183,7 @@ describe('the assistant’s parser', () => {
     ['meeting on floor 3 tomorrow at 11', 'meeting on floor 3', '2025-03-13 11:00', ''],
     ['clean the oven every first saturday of the month', 'clean the oven', '2025-04-05', 'MONTHLY;BYWEEKDAY=1SA'],
     ['cancel the 30-day trial in 2 weeks', 'cancel the 30-day trial', '2025-03-26', ''],
-    ['pizza at 7 with the team on thursday', 'pizza with the team', '2025-03-13 19:00', ''],
+    ['pizza at 7 with the team on thursday', 'pizza at 7 with the team', '2025-03-13', ''],
     ['night shift friday 10pm to 6am', 'night shift', '2025-03-14 22:00 / 2025-03-15 06:00', ''],
     ['conference may 5-8', 'conference', '2025-05-05 00:00 / 2025-05-08 23:59', ''],
     ['catch 7:52 train tomorrow', 'catch 7:52 train', '2025-03-13', ''],
@@ -212,7 +212,12 @@ describe('the assistant’s parser', () => {
     ['haircut in 2 wks', 'haircut', '2025-03-26', ''],
     ['haircut tmw at ten', 'haircut', '2025-03-13 10:00', ''],
     ['haircut at half past two', 'haircut', '2025-03-12 14:30', ''],
-    ['haircut friday at ten to eight', 'haircut', '2025-03-14 19:50', ''],
+    ['haircut friday at ten to five', 'haircut', '2025-03-14 16:50', ''],
+    ['train 7:10 sat', 'train 7:10', '2025-03-15', ''],
+    ['flight friday 5:15', 'flight 5:15', '2025-03-14', ''],
+    ['plumber friday 7 for 2 hours', 'plumber 7 for 2 hours', '2025-03-14', ''],
+    ['party friday 8pm-12', 'party', '2025-03-14 20:00 / 2025-03-15 00:00', ''],
+    ['party friday 9-1', 'party', '2025-03-14 21:00 / 2025-03-15 01:00', ''],
     ['haircut friday 9 for 45 min', 'haircut', '2025-03-14 09:00 / 2025-03-14 09:45', ''],
     ['shift monday 0700-1930', 'shift', '2025-03-17 07:00 / 2025-03-17 19:30', ''],
     ['shift monday 7-3', 'shift', '2025-03-17 07:00 / 2025-03-17 15:00', ''],
@@ -324,6 +329,8 @@ describe('the assistant’s parser', () => {
     'call Ann after 5pm',
     'book club next month',
     'haircut 6 or 7 April',
+    'table for 4 oct 9 7pm',
+    'pay Lee 12 may 1',
     'support 24/7',
     'car tax 06/26',
     'passport 5 june 27',
@@ -353,8 +360,8 @@ describe('the assistant’s parser', () => {
   })
 
   test('follows the order of day and month, and the clock of 24 hours', () => {
-    const reply = answerQuickadd({ data: 'fly 4/5 at 5', ts: `${ts}-08:00`, pm_bias: false, date_format: 'EU' })
-    expect(reply).toMatchObject({ text: 'fly', start: '2025-05-04T05:00:00' })
+    const reply = answerQuickadd({ data: 'fly 4/5 at 7', ts: `${ts}-08:00`, pm_bias: false, date_format: 'EU' })
+    expect(reply).toMatchObject({ text: 'fly', start: '2025-05-04T07:00:00' })
     const evening = answerQuickadd({ data: 'eat tomorrow at 7 in the evening', ts, pm_bias: false, date_format: 'EU' })
     expect(evening).toMatchObject({ text: 'eat', start: '2025-03-13T19:00:00' })
     const american = answerQuickadd({ data: 'dinner Dec 24 at 18:00', ts, pm_bias: false, date_format: 'EU' })
@@ -362,25 +369,57 @@ describe('the assistant’s parser', () => {
   })
 })
 
+/** With a clock of twelve hours and with one of 24. */
+const bothClocks = [true, false]
+
 test.each([
   ['dinner friday at 8', '2025-03-14T20:00:00'],
   ['lunch friday at 1', '2025-03-14T13:00:00'],
   ['breakfast friday at 7', '2025-03-14T07:00:00'],
 ])('"%s" is clear on both clocks', (data, start) => {
-  for (const pm_bias of [true, false])
+  for (const pm_bias of bothClocks)
     expect(answerQuickadd({ data, ts, pm_bias, date_format: 'US' })).toMatchObject({ start })
 })
 
 test.each([
-  ['in 3 days at 9am', '2026-03-27T10:00:00', '2026-03-30T09:00:00'],
-  ['in a week at 11:30pm', '2026-10-20T10:00:00', '2026-10-27T23:30:00'],
-])('"%s" is the hour that the clock then shows, though it changes in between', (data, ts, start) => {
-  vi.stubEnv('TZ', 'Europe/Berlin')
-  try {
-    expect(answerQuickadd({ data, ts, pm_bias: true, date_format: 'US' })).toMatchObject({ start })
-  } finally {
-    vi.unstubAllEnvs()
+  ['haircut next friday 5pm', true],
+  ['implement heap until 20 Jan', true],
+  ['fix friday report', false],
+  ['buy christmas presents at 5', false],
+])('whether "%s" tells a day: %s', (data, names_day) => {
+  expect(answerQuickadd({ data, ts, pm_bias: true, date_format: 'US' })).toMatchObject({ names_day, start: '' })
+})
+
+test.each([
+  ['10:00', 'take pills at 9', '12 21:00'],
+  ['17:30', 'today at 9 take pills', '12 21:00'],
+  ['21:30', 'take pills at 9', '13 09:00'],
+  ['21:30', 'take pills at 9 every day', '13 09:00'],
+  ['21:30', 'take pills today at 9', ''],
+  ['17:30', 'call Ann at 10', '13 10:00'],
+  ['17:30', 'call Ann at 7:30', '12 19:30'],
+  ['20:00', 'call Ann from 7 to 8', '13 07:00'],
+  ['17:30', 'pick up the kids at 3:15', '13 15:15'],
+  ['17:30', 'flight at 5', '13 05:00'],
+  ['17:30', 'lunch at 12.30', '13 12:30'],
+  ['17:30', 'sleep from 11 to 7am', '12 23:00'],
+])('at %s, "%s" is the next such hour on both clocks', (time, data, start) => {
+  for (const pm_bias of bothClocks) {
+    const reply = answerQuickadd({ data, ts: `2025-03-12T${time}:00`, pm_bias, date_format: 'US' })
+    expect(reply.start.slice(8, 16).replace('T', ' ')).toBe(start)
   }
+})
+
+test.each([
+  ['standup at 10', '17 10:00', '17 10:00'],
+  ['call Ann at 3', '17 15:00', '17 15:00'],
+  ['gym at 7', '', '17 07:00'],
+  ['call Ann tomorrow at 10', '13 10:00', '13 10:00'],
+  ['call Ann in an hour', '12 11:00', '12 11:00'],
+  ['set thermostat to 21', '', ''],
+])('on the page of monday the 17th, "%s" is %s', (data, ...starts) => {
+  const read = bothClocks.map(pm_bias => answerQuickadd({ data, ts, pm_bias, date_format: 'US', day: '2025-03-17' }))
+  expect(read.map(({ start }) => start.slice(8, 16).replace('T', ' '))).toEqual(starts)
 })
 
 test.each([
@@ -408,44 +447,58 @@ const exactHours = {
   '9:00-10:30': '09:00–10:30',
   'at 9': '09:00',
   'at 14:00': '14:00',
+  'at 14': '14:00',
+  'at 14.30': '14:30',
   'at 9-12': '09:00–12:00',
+  'at 3': '15:00',
+  '3:15': '15:15',
+  '07:30': '07:30',
 }
-const bareHours = { '9': '09:00', '9-12': '09:00–12:00' }
+/** Behind a day they are hours. Before it they can be anything: "pay Ann 9 friday". */
+const bareHours = { '9': '09:00', '3': '15:00', '9.30': '09:30', '9-12': '09:00–12:00', '7-3': '07:00–15:00' }
+/** In the morning or in the evening? With a clock of twelve hours nobody can tell. */
+const openHours = { '7:45': '07:45', 'at 7': '07:00', 'at 7-9': '07:00–09:00' }
 
 test.each([
-  { zone: 'America/Los_Angeles', date_format: 'US', figures: '4/6' },
-  { zone: 'Europe/Berlin', date_format: 'EU', figures: '6/4' },
-  { zone: 'Asia/Tokyo', date_format: 'EU', figures: 'thu 6/4' },
-])('reads the ordinary forms in $zone, where people write $figures', ({ zone, date_format, figures }) => {
+  { date_format: 'US', figures: '4/6', pm_bias: true },
+  { date_format: 'EU', figures: '6/4', pm_bias: true },
+  { date_format: 'EU', figures: 'thu 6/4', pm_bias: false },
+])('reads the ordinary forms where people write $figures', ({ date_format, figures, pm_bias }) => {
   const days = { ...ordinaryDays, '2028-04-06': [...ordinaryDays['2028-04-06'], figures] }
-  const lines = Object.entries(days).flatMap(([date, names]) => names.flatMap(day => linesWith(day, date)))
-  vi.stubEnv('TZ', zone)
-  try {
-    const read = lines.map(([line]) => {
-      const question = { data: `haircut ${line}`, ts: '2027-12-28T10:00:00', pm_bias: true, date_format }
-      const { text, date, start, end } = answerQuickadd(question)
-      const hours = [...new Set([start, end])].map(moment => moment.slice(11, 16)).join('–')
-      return [line, `${text} ${date || start.slice(0, 10)} ${hours}`.trim()]
+  const lines = Object.entries(days).flatMap(([date, names]) => names.flatMap(day => linesWith(day, date, pm_bias)))
+  const read = lines.map(([line]) => {
+    const { text, date, start, end } = answerQuickadd({
+      data: `haircut ${line}`,
+      ts: '2027-12-28T10:00:00',
+      pm_bias,
+      date_format,
     })
-    expect(read).toEqual(lines)
-  } finally {
-    vi.unstubAllEnvs()
-  }
+    const hours = [...new Set([start, end])].map(moment => moment.slice(11, 16)).join('–')
+    return [line, `${text} ${date || start.slice(0, 10)} ${hours}`.trim()]
+  })
+  expect(read).toEqual(lines)
 })
 
 /** Each with what is read. */
-function linesWith(day: string, date: string): string[][] {
-  const withHours = Object.entries({ ...exactHours, ...bareHours }).flatMap(([hour, hours]) =>
-    [`${day} ${hour}`, `${day}, ${hour}`].map(line => [line, `haircut ${date} ${hours}`]),
-  )
-  const hoursFirst = Object.entries(exactHours).map(([hour, hours]) => [`${hour} ${day}`, `haircut ${date} ${hours}`])
-  // "4/6" alone can be an amount, and a number before a day can count anything: "pay Ann 9 friday".
+function linesWith(day: string, date: string, isTwelveHours: boolean): string[][] {
+  // "4/6" alone can be an amount.
   const isAmount = /^\d\/\d$/.test(day)
-  const bareFirst = Object.keys(bareHours).map(hour => [`${hour} ${day}`, `haircut ${hour} ${date}`])
-  return [
-    ...[...withHours, ...hoursFirst, [day, isAmount ? `haircut ${day}` : `haircut ${date}`]],
-    ...(isAmount || day.startsWith('April') ? [] : bareFirst),
-  ]
+  const exact = Object.entries({ ...exactHours, ...(isTwelveHours ? {} : openHours) }).flatMap(([hour, hours]) =>
+    [`${day} ${hour}`, `${day}, ${hour}`, `${hour} ${day}`].map(line => [line, `haircut ${date} ${hours}`]),
+  )
+  const open = Object.keys(isTwelveHours ? openHours : {}).flatMap(hour =>
+    [`${day} ${hour}`, `${hour} ${day}`].map(line => [line, `haircut ${hour} ${date}`]),
+  )
+  const bare = Object.entries(bareHours).flatMap(([hour, hours]) => [
+    // "Table for 6 April 9" can be on either day.
+    [
+      `${day} ${hour}`,
+      /\d Apr(?:il)? \d$/.test(`${day} ${hour}`) ? `haircut ${day} ${hour}` : `haircut ${date} ${hours}`,
+    ],
+    [`${day}, ${hour}`, `haircut ${date} ${hours}`],
+    ...(isAmount || day.startsWith('April') ? [] : [[`${hour} ${day}`, `haircut ${hour} ${date}`]]),
+  ])
+  return [[day, isAmount ? `haircut ${day}` : `haircut ${date}`], ...exact, ...open, ...bare]
 }
 
 test('a day ends at 23:59 sharp, and the fields of a reply have two names', () => {
