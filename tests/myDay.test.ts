@@ -165,6 +165,16 @@ test('a file that appears for an empty day is what the day shows', async () => {
   await expectDay(tomorrow, 'From elsewhere')
 })
 
+test('an hour that is typed on the page of a coming day is meant there', async () => {
+  const tomorrow = addDays(today, 1)
+  await page.click('.ProseMirror')
+  await press('End', 'Enter')
+  await page.keyboard.type('[] yoga at 10')
+  await page.waitForSelector('.suggestion-list')
+  await press('Enter')
+  await expectInFile(fileOf(tomorrow), `yoga  start:dateTime:${set(startOfDay(tomorrow), { hours: 10 }).getTime()}`)
+})
+
 test('on flights there and back, a task that is moved keeps the hour of each place', async () => {
   await page.click('[name=myDayPrevTrigger]')
   await exposeServices(page)

@@ -357,6 +357,11 @@ test('a task does not keep the date of the line above beside another one in its 
   await inFile('Notes', /wash the car +start:.*\n.*fetch the van saturday 5pm\s*$/)
   await press('Control+Z')
   await inFile('Notes', /fetch the van saturday 5pm +start:/)
+
+  await press('End')
+  await type('\nfeed the cat until friday\nfix the fridge')
+  await press('ArrowUp')
+  await inFile('Notes', /feed the cat until friday\s*\n.*fix the fridge +start:/)
 })
 
 test('an hour that is typed later joins the date of its line, and not that of the line above', async () => {
@@ -366,8 +371,8 @@ test('an hour that is typed later joins the date of its line, and not that of th
   await type('\n\ncall Bo at 5')
   await offers(expect.not.stringContaining('May'))
   await press('Escape')
-  await type('\ncall Cid may 5 2040 at 5\nat 6')
-  await offers(expect.stringMatching(/May 2040 6PM/))
+  await type('\ncall Cid may 5 2040 at 5\nat 4')
+  await offers(expect.stringMatching(/May 2040 4PM/))
   await press('Escape')
   await type('\ncall Dan tomorrow')
   await offers('tomorrow')
@@ -375,6 +380,31 @@ test('an hour that is typed later joins the date of its line, and not that of th
   await type('at 7')
   await offers(expect.not.stringContaining('May'))
   await press('Escape')
+})
+
+test('what is mended in a date counts as typed, also in the middle of a word', async () => {
+  await write('<p>|</p>')
+  await type('[] call Ann tomorroww')
+  await offers()
+  await press('Backspace')
+  await offers('tomorrow')
+  await type(' 6am')
+  await press('ArrowLeft', 'ArrowLeft', 'Backspace')
+  await type('9')
+  await offers('tomorrow 9AM')
+  await type('\n')
+  await shows('.task-text', ['call Ann tomorrow 9AM'])
+})
+
+test('whoever splits a line takes over no date from it', async () => {
+  await write('<p>|</p>')
+  await type('[] call Ann friday, buy milk')
+  await shows('.date-decoration', ['friday'])
+  await press(...Array<string>(8).fill('ArrowLeft'), 'Backspace')
+  await offers()
+  await type('\n')
+  await holds('<ul><li>[ ] call Ann friday,</li><li>[ ] buy milk</li></ul>')
+  await inFile('Notes', /call Ann friday,\s*\n.*buy milk\s*$/)
 })
 
 test('a key finishes a repeating task after Enter has confirmed it', async () => {

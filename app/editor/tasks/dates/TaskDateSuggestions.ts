@@ -3,7 +3,7 @@ import { closeHistory } from '@tiptap/pm/history'
 import { Plugin } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { h } from 'vue'
-import { formatDateLabel } from '@/shared/dates'
+import { formatDateLabel, toDayKey } from '@/shared/dates'
 import { useAppSettingsStore } from '@/store'
 import { InterfaceCalendar } from '@/ui/icons'
 import type { EditorContext } from '../../EditorContext'
@@ -15,8 +15,9 @@ import { createNlpService } from './createNlpService'
 import { createWordGap } from './createWordGap'
 import { dateCommands } from './dateCommands'
 import { rememberInheritedDates } from './inheritedDates'
-import { dropDateOfLeftTask, dropInheritedDate, offeredTask } from './dropInheritedDate'
-import { dateMarksKey, drawOffer, followDateMarks, offerOf, type DateSuggestion } from './dateMarks'
+import { isMending } from './deletions'
+import { dropDateOfLeftTask, dropInheritedDate, typedTask } from './dropInheritedDate'
+import { dateMarksKey, drawOffer, followDateMarks, offerOf, typedDateOf, type DateSuggestion } from './dateMarks'
 
 /**
  * Offers to set a date that is typed in a task. Example: for "Call Ana tomorrow" a list with "Tomorrow" appears. Enter
@@ -35,8 +36,14 @@ export function createTaskDateSuggestions(context: EditorContext) {
   })
 
   const nlp = createNlpService(context)
-  const parse: DateParser = text => nlp.quickAdd(text).catch(() => null)
+  const parse: DateParser = (text, day = comingDay()) => nlp.quickAdd(text, new Date(), day).catch(() => null)
   const wordGap = createWordGap()
+
+  /** Whoever plans on the page of a day to come means an hour of that day. */
+  function comingDay(): string | undefined {
+    const day = context.services.entities.page.byId(context.documentId ?? '')?.dailyDoc
+    return day && day > toDayKey(new Date()) ? day : undefined
+  }
 
   function accept(editor: Editor): boolean {
     const suggestion = offerOf(editor.state)?.suggestion
@@ -89,11 +96,11 @@ export function createTaskDateSuggestions(context: EditorContext) {
 
     onBlur() {
       const { state, view } = this.editor
-      const [offer, task] = [offerOf(state), offeredTask(state)]
-      if (!offer || task === null) return
+      const [date, task] = [typedDateOf(state), typedTask(state)]
+      if (!date || task === null) return
       const change = dropInheritedDate(state, task)
       if (change) view.dispatch(change)
-      this.editor.commands.removeDecoration(offer.suggestion.id)
+      this.editor.commands.removeDecoration(date.suggestion.id)
     },
 
     addProseMirrorPlugins() {
@@ -103,7 +110,11 @@ export function createTaskDateSuggestions(context: EditorContext) {
         new Plugin({
           key: dateMarksKey,
           state: { init: () => [], apply: followDateMarks },
-          appendTransaction: dropDateOfLeftTask,
+          appendTransaction(transactions, before, after) {
+            // What is mended counts as typed.
+            if (transactions.some(isMending)) queueMicrotask(() => void ask())
+            return dropDateOfLeftTask(transactions, before, after)
+          },
           view: () => createPopupView(this.editor),
           props: {
             decorations: drawOffer,

@@ -1,10 +1,14 @@
 import type { Editor, Range } from '@tiptap/core'
+import { addDays, startOfToday } from 'date-fns'
+import { extractDate, toDayKey } from '@/shared/dates'
 import { TASK_NODE } from '@/shared/pageHtml'
 import type { QuickAddResult } from '@/shared/quickAdd'
+import type { Task } from '@/shared/records'
 import { followChanges } from '../../followChanges'
 import { isQuoted } from '../../marks/isQuoted'
+import { wordBefore } from '../../wordBefore'
 import { taskOf } from '../taskOf'
-import { dateMarksOf, offerOf } from './dateMarks'
+import { dateMarksOf, typedDateOf } from './dateMarks'
 import { dropInheritedDate, isCaretIn } from './dropInheritedDate'
 import { hasInheritedDate } from './inheritedDates'
 import { joinTypedDate, type TaskDates } from './joinTypedDate'
@@ -15,11 +19,12 @@ const SHORTEST_PHRASE = 3
  */
 const NO_LETTER = '\uFFFC'
 
-export type DateParser = (text: string) => Promise<QuickAddResult | null>
+/** An hour alone is meant on the given day. */
+export type DateParser = (text: string, day?: string) => Promise<QuickAddResult | null>
 
 /**
- * Parses the text of the task up to the caret and offers the date in it. If questions overlap, only the last answer
- * counts.
+ * Parses the text of the task up to the caret, with the whole word there, and offers the date in it. If questions
+ * overlap, only the last answer counts.
  */
 export function createDateAsker(editor: Editor, parse: DateParser): () => Promise<void> {
   let lastQuestion = 0
@@ -29,13 +34,13 @@ export function createDateAsker(editor: Editor, parse: DateParser): () => Promis
     const asked = rangeToAsk(editor)
     if (!asked) return
     const text = editor.state.doc.textBetween(asked.from, asked.to, null, NO_LETTER)
-    const [reply, mapping] = await followChanges(editor, parse(text))
+    const [reply, mapping] = await followChanges(editor, parse(text, dayOfTask(editor)))
     if (!reply || editor.isDestroyed) return
 
     const $end = editor.state.doc.resolve(mapping.map(asked.to, -1))
     if (!isCaretIn(editor.state, $end.before())) {
       const isWhole = $end.parentOffset === $end.parent.content.size
-      const change = reply.start && isWhole && dropInheritedDate(editor.state, $end.before())
+      const change = (reply.start || reply.names_day) && isWhole && dropInheritedDate(editor.state, $end.before())
       if (change) editor.view.dispatch(change)
       return
     }
@@ -51,17 +56,34 @@ export function createDateAsker(editor: Editor, parse: DateParser): () => Promis
       editor.commands.setDecoration(ranges, { id: crypto.randomUUID(), ...datesWith(editor, reply) })
       return
     }
-    const offer = offerOf(editor.state)
-    if (offer && offer.to <= mapping.map(asked.to)) editor.commands.removeDecoration(offer.suggestion.id)
+    const [from, to] = [mapping.map(asked.from), mapping.map(asked.to)]
+    const former = typedDateOf(editor.state)
+    if (former && former.to > to) return
+    const unknown = { id: crypto.randomUUID(), start: null, end: null, rrule: null }
+    if (reply.names_day) editor.commands.setDecoration([{ from, to }], unknown)
+    else if (former) editor.commands.removeDecoration(former.suggestion.id)
   }
 }
 
 /** Together with the date that the task has. One that it only got from the line above is none of its own. */
-function datesWith({ state }: Editor, { start, end, recurrence, leaves_day_open }: QuickAddResult): TaskDates {
-  const { $from } = state.selection
+function datesWith(editor: Editor, { start, end, recurrence, leaves_day_open }: QuickAddResult): TaskDates {
   const typed = { start, end, rrule: recurrence ?? null }
-  const task = hasInheritedDate(state, $from.before()) ? null : taskOf($from.parent)
+  const task = datedTask(editor)
   return task ? joinTypedDate(task, typed, !leaves_day_open) : typed
+}
+
+function datedTask({ state }: Editor): Task | null {
+  const { $from } = state.selection
+  return hasInheritedDate(state, $from.before()) ? null : taskOf($from.parent)
+}
+
+/** The day that the task was given, unless it is over. An hour alone is meant there. */
+function dayOfTask(editor: Editor): string | undefined {
+  const { start, rrule } = datedTask(editor) ?? {}
+  const day = extractDate(start)
+  // Of what comes again it is the hour of all days, and not the next one of today.
+  if (day && rrule) return toDayKey(addDays(new Date(), 1))
+  return day && day >= startOfToday() ? toDayKey(day) : undefined
 }
 
 /** The words of the date. They can stand in two places. */
@@ -74,7 +96,10 @@ function rangeToAsk({ state }: Editor): Range | null {
   const { empty, $from } = state.selection
   if (!empty || $from.parent.type.name !== TASK_NODE) return null
   const rejected = dateMarksOf(state).filter(({ type, to }) => type === 'nonsuggestion' && to <= $from.pos)
-  return { from: Math.max($from.start(), ...rejected.map(({ to }) => to)), to: $from.pos }
+  // The "am" behind a 7 that was a 6.
+  const behind = $from.parent.textBetween($from.parentOffset, $from.parent.content.size, null, ' ')
+  const restOfWord = wordBefore($from) ? behind.split(/\s/)[0]!.length : 0
+  return { from: Math.max($from.start(), ...rejected.map(({ to }) => to)), to: $from.pos + restOfWord }
 }
 
 /**

@@ -3,8 +3,9 @@ import { PluginKey, type EditorState, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import type { Dated } from '@/shared/dates'
 import { TASK_NODE } from '@/shared/pageHtml'
+import { isSplitting } from './deletions'
 
-/** The date and repetition that a phrase such as "every Monday" stands for. */
+/** The date and repetition that a phrase such as "every Monday" stands for. A day that cannot be told has no start. */
 export interface DateSuggestion extends Dated {
   id: string
   rrule: string | null
@@ -24,6 +25,8 @@ export interface DateMark extends Range {
   type: DateMarkClass
   phrase: string
   suggestion: DateSuggestion
+  /** Not offered while Enter splits the line. */
+  isOnHold?: boolean
 }
 
 /**
@@ -35,11 +38,17 @@ export function dateMarksOf(state: EditorState): readonly DateMark[] {
   return dateMarksKey.getState(state) ?? []
 }
 
-export function offerOf(state: EditorState): DateMark | undefined {
+/** The date in the words of the caret's task, also where it is not offered. */
+export function typedDateOf(state: EditorState): DateMark | undefined {
   return dateMarksOf(state).find(({ type }) => type === 'date-decoration')
 }
 
-export function marksOfDate(marks: readonly DateMark[], suggestionId: string): DateMark[] {
+export function offerOf(state: EditorState): DateMark | undefined {
+  const mark = typedDateOf(state)
+  return mark?.suggestion.start && !mark.isOnHold ? mark : undefined
+}
+
+export function marksOfDate(marks: readonly DateMark[], suggestionId?: string): DateMark[] {
   return marks.filter(({ suggestion }) => suggestion.id === suggestionId)
 }
 
@@ -52,17 +61,19 @@ export function followDateMarks(transaction: Transaction, marks: readonly DateMa
   if (given) return given
   if (marks.length === 0) return marks
 
-  const { doc, mapping, selection } = transaction
+  const { doc, mapping, selection, docChanged, selectionSet } = transaction
+  const isSplit = isSplitting(transaction)
   const isInTask = selection.empty && selection.$from.parent.type.name === TASK_NODE
   const kept = marks
     .map(mark => ({ ...mark, from: mapping.map(mark.from), to: mapping.map(mark.to, -1) }))
+    .map(mark => (docChanged || selectionSet ? { ...mark, isOnHold: isSplit } : mark))
     .filter(({ from, to, phrase }) => from < to && doc.textBetween(from, to, '\n') === phrase)
     .filter(({ type, from }) => type === 'nonsuggestion' || (isInTask && doc.resolve(from).sameParent(selection.$from)))
   return kept.filter(({ suggestion: { id } }) => marksOfDate(kept, id).length === marksOfDate(marks, id).length)
 }
 
 export function drawOffer(state: EditorState): DecorationSet | null {
-  const offered = dateMarksOf(state).filter(({ type }) => type === 'date-decoration')
+  const offered = marksOfDate(dateMarksOf(state), offerOf(state)?.suggestion.id)
   const drawn = offered.map(({ from, to, type }) => Decoration.inline(from, to, { class: type }))
   return drawn.length ? DecorationSet.create(state.doc, drawn) : null
 }

@@ -1,6 +1,6 @@
 import { closeHistory, isHistoryTransaction } from '@tiptap/pm/history'
 import type { EditorState, Transaction } from '@tiptap/pm/state'
-import { offerOf } from './dateMarks'
+import { typedDateOf } from './dateMarks'
 import { hasInheritedDate } from './inheritedDates'
 
 /**
@@ -14,22 +14,22 @@ export function dropInheritedDate(state: EditorState, task: number): Transaction
   return tr
 }
 
-/** Does so when the caret leaves the task while its date is offered. */
+/** Does so when the caret leaves the task while its words name a date. */
 export function dropDateOfLeftTask(
   transactions: readonly Transaction[],
   before: EditorState,
   after: EditorState,
 ): Transaction | null {
-  const task = offeredTask(before)
+  const task = typedTask(before)
   if (task === null || transactions.some(isHistoryTransaction)) return null
   const position = transactions.reduce((at, { mapping }) => mapping.map(at), task)
   return isCaretIn(after, position) ? null : dropInheritedDate(after, position)
 }
 
-/** The position of the task whose date is offered. */
-export function offeredTask(state: EditorState): number | null {
-  const offer = offerOf(state)
-  return offer ? state.doc.resolve(offer.from).before() : null
+/** The position of the task whose words name a date. */
+export function typedTask(state: EditorState): number | null {
+  const date = typedDateOf(state)
+  return date ? state.doc.resolve(date.from).before() : null
 }
 
 export function isCaretIn({ selection: { $head } }: EditorState, task: number): boolean {
