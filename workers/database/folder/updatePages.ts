@@ -41,7 +41,9 @@ async function tryToUpdate(tools: ImportTools, pages: PageFile[], isLastAttempt:
     present.filter(({ id }) => !owed.has(id)),
   )
   const storedOf = ({ page }: ReadPage) => stored.get(page.id)!
-  const changed = read.filter(page => tools.readsAnew || storedOf(page).mdContent !== page.file.content)
+  // A page that was made empty has no markdown yet.
+  const textOf = ({ content, mdContent = content }: StoredDocument) => mdContent
+  const changed = read.filter(page => tools.readsAnew || textOf(storedOf(page)) !== page.file.content)
   // The text is the same, so the page's content stays: it can hold more than the file does.
   const touched = read.filter(
     page => !changed.includes(page) && storedOf(page).updatedAt !== page.file.metadata.updatedAt,
