@@ -1,5 +1,6 @@
+import { folderPathBase, pathCandidates } from '@/shared/vaultFolder'
 import { birthOf } from './byBirth'
-import { fieldOf, isSame, type CommonFields } from './Fields'
+import { bodyOf, fieldOf, fileNumberOf, isSame, type CommonFields } from './Fields'
 
 /** Milliseconds. By then other devices have heard of a folder. */
 const UNTIL_KNOWN = 3600_000
@@ -12,5 +13,11 @@ const UNTIL_KNOWN = 3600_000
 export function isSameFolder(one: CommonFields, other: CommonFields, isKnown = false): boolean {
   const isAlone = [one, other].some(folder => !fieldOf(folder, 'name') || fieldOf(folder, 'sharingUuid'))
   if (isAlone || (isKnown && Math.abs(birthOf(one) - birthOf(other)) >= UNTIL_KNOWN)) return false
-  return ['name', 'type', 'fileNumber'].every(field => isSame(fieldOf(one, field), fieldOf(other, field)))
+  return isSame(fieldOf(one, 'type'), fieldOf(other, 'type')) && directoryOf(one) === directoryOf(other)
+}
+
+/** As it is called beside others. A copy of the second "Trip" has become a folder "Trip 1". */
+function directoryOf(folder: CommonFields): string {
+  const base = folderPathBase({ name: bodyOf(folder, 'name') }, null, { vaultPath: '', sep: '/' })
+  return pathCandidates(base, '', '/', fileNumberOf(folder)).next().value
 }

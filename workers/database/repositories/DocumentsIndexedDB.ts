@@ -240,7 +240,7 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     written: ForeignText,
     before: string | undefined,
   ): Promise<(present: PageHtml) => PageHtml> {
-    const { id, vaultId, content: storedContent, mdContent = '' } = page
+    const { id, vaultId, content: storedContent, mdContent = storedContent } = page
     const { text } = written
     // Another sync program has brought the page's own text from another device, as it was some words ago.
     if (this.vault(vaultId)?.type === 'remote' && hadText(id, text, before)) return present => present

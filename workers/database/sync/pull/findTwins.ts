@@ -16,8 +16,7 @@ export type Twins = ReadonlyMap<string, string>
 /**
  * A page is its id. But its file can be here before the page itself: somebody has copied or unpacked the folder, or has
  * pulled it with git. Then the file has become a page of its own, which lies where the arriving one belongs. Or it is the
- * arriving one that began as a file, on another device. Whoever makes a second page of one name in velnor gives its file a
- * number.
+ * arriving one that began as a file, on another device. What the cloud has as two stays two.
  */
 export async function findSamePages(
   pull: Pull,
@@ -25,18 +24,20 @@ export async function findSamePages(
   rows: SyncedRecord[],
   comingIds: string[],
 ): Promise<Twins> {
-  const { indexedDB: repository } = service
+  const { indexedDB: repository, tableName } = service
   if (!repository.shouldWrite(pull.vaultId, completeSettings())) return new Map()
   const namesOf = await readNames(pull, service)
   const byPath = new Map<unknown, SyncedRecord>(rows.map(row => [namesOf(row)?.next().value, row]))
   const paths = [...byPath.keys()].filter(path => typeof path === 'string')
   const holders = paths.length > 0 ? await repository.listByFilepath(pull.vaultId, paths) : []
+  const states = await readCloudStates(pull.database, tableName, idsOf(holders))
   const twins = new Map<string, string>()
-  for (const page of holders) {
-    const row = byPath.get(pathOf(page))!
-    // One that comes in the same pull may just have left that place to the other.
-    const isFree = !comingIds.includes(page.id) && beganAsFile(row, page)
-    if (isFree && !areStrange(bodyOf(row, 'content'), bodyOf(page, 'content'))) twins.set(row.id, page.id)
+  for (const holder of holders) {
+    // One that was sent without an answer comes in the same pull.
+    if (isInCloud(states.get(holder.id)) || comingIds.includes(holder.id)) continue
+    const row = byPath.get(pathOf(holder))!
+    const [page, file] = beganAsFile(holder) ? [row, holder] : [holder, row]
+    if (beganAsFile(file) && !areStrange(bodyOf(page, 'content'), bodyOf(file, 'content'))) twins.set(row.id, holder.id)
   }
   return twins
 }
@@ -103,19 +104,11 @@ export async function findSameFolders(
   const mayBeSame = (folder: SyncedRecord) => !coming.has(folder.id) && news.some(row => isBeside(folder, row))
   const siblings = await repository.list(vaultId, undefined, mayBeSame)
   const states = await readCloudStates(database, tableName, idsOf(siblings))
-  const namesOf = await readNames(pull, service)
+  const isSameAs = (folder: SyncedRecord, row: SyncedRecord) =>
+    isBeside(folder, row) && isSameFolder(folder, row, isInCloud(states.get(folder.id)))
   return new Map(
     news.flatMap(row => {
-      const path = namesOf(row)?.next().value
-      // The directory of the second "Trip" can have become a folder "Trip 1" elsewhere.
-      const isOneDirectory = (folder: SyncedRecord) =>
-        Boolean(path) &&
-        pathOf(folder) === path &&
-        beganAsFile(folder, row) &&
-        ![folder, row].some(one => one['sharingUuid'])
-      const isSameAs = (folder: SyncedRecord) =>
-        isBeside(folder, row) && (isOneDirectory(folder) || isSameFolder(folder, row, isInCloud(states.get(folder.id))))
-      const same = siblings.find(isSameAs)
+      const same = siblings.find(folder => isSameAs(folder, row))
       return same ? [[row.id, same.id]] : []
     }),
   )
