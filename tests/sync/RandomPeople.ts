@@ -1,5 +1,8 @@
+import { writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { countBy, sample } from 'lodash-es'
+import { vi } from 'vitest'
 import type { Folder } from '@/shared/records'
 import { parentsFirst, subtreeOf } from '../../workers/database/repositories/folderTree'
 import type { Device, Row } from './Device'
@@ -21,7 +24,8 @@ export class RandomPeople {
   private readonly ofDays = new Set<string>()
   /** Once a backup of the backend is put back, the devices know no common text, and a line that differs stands twice. */
   hasCommonTexts = true
-  private count = 0
+  /** All words have the same length, so none begins like another. */
+  private count = 10_000
   /** Bytes are stored before their record, so a device that is killed in between may keep them to itself. */
   readonly halfPainted = new Set<string>()
 
@@ -43,7 +47,9 @@ export class RandomPeople {
         0.05,
         () => this.write(device, pages.find(({ dailyDoc }) => dailyDoc === day) ?? { id, title: day, dailyDoc: day }),
       ],
-      [0.34, () => page && this.write(device, page)],
+      [0.04, () => device.save('documents', { id, title: this.name(), projectId, content: '' })],
+      [0.04, () => folder && this.bringFile(device, folder)],
+      [0.26, () => page && this.write(device, page)],
       [0.05, () => ordinary && this.removeLine(device, ordinary)],
       [0.07, () => ordinary && device.save('documents', { id: ordinary.id, title: this.name() })],
       [0.07, () => ordinary && device.save('documents', { id: ordinary.id, projectId })],
@@ -63,10 +69,15 @@ export class RandomPeople {
     await Promise.race([work, wait(PATIENCE, undefined, { ref: false })])
   }
 
-  /** The words that do not stand in a page once, although nobody deleted it, and parts of words beside the whole ones. */
+  /**
+   * The words that do not stand in their page once, although nobody deleted it, or that stand in another one, and parts of
+   * words beside the whole ones.
+   */
   async listWrong(device: Device): Promise<string[]> {
-    const pages = (await device.list('documents')).map(({ content }) => content).join()
-    const found = countBy(pages.match(/word\d+x?/g))
+    const places = (await device.list('documents')).flatMap(({ id, content }) =>
+      (String(content).match(/word\d+x?/g) ?? []).map(word => ({ word, id })),
+    )
+    const found = countBy(places, 'word')
     const mayRepeat = (word: string) => !this.hasCommonTexts || this.ofDays.has(word)
     const isOnce = (word: string) => found[word] === 1 || (found[word] && mayRepeat(word))
     const wrong = [...this.words].flatMap(([word, id]) =>
@@ -74,7 +85,10 @@ export class RandomPeople {
         ? []
         : `${word} of ${id} ${found[word] ?? 0} times`,
     )
-    return [...wrong, ...Object.keys(found).filter(word => found[`${word}x`] && !mayRepeat(`${word}x`))]
+    const astray = places.flatMap(({ word, id }) =>
+      this.ofDays.has(word) || (this.words.get(word) ?? id) === id ? [] : `${word} of ${this.words.get(word)} in ${id}`,
+    )
+    return [...wrong, ...astray, ...Object.keys(found).filter(word => found[`${word}x`] && !mayRepeat(`${word}x`))]
   }
 
   /** What the tree of the sidebar does not lead to. */
@@ -124,6 +138,21 @@ export class RandomPeople {
     const fields = basedOn === undefined ? page : { id: page.id, basedOn }
     const saved = await device.save('documents', { ...fields, content })
     if (String(saved['content']).includes(word)) this.words.set(word, page.id)
+  }
+
+  /** As another program makes one, beside the directory of a folder. */
+  private async bringFile(device: Device, { filepath }: Row): Promise<void> {
+    if (typeof filepath !== 'string') return
+    const word = `word${this.count++}x`
+    try {
+      writeFileSync(join(dirname(filepath), `${this.name()}.md`), word, { flag: 'wx' })
+    } catch {
+      // There is one of that name, or somebody has just moved the directory.
+      return
+    }
+    const find = async () => (await device.list('documents')).find(({ content }) => String(content).includes(word))
+    const page = await vi.waitUntil(find, { timeout: PATIENCE / 2 }).catch(() => undefined)
+    if (page) this.words.set(word, page.id)
   }
 
   private async removeLine(device: Device, { id, content }: Row): Promise<void> {
