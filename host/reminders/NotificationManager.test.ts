@@ -106,6 +106,39 @@ test('a task whose reminder would be past rings once, at its hour', () => {
   expect(rung).toEqual(['Jan 1 00:02 oven: Due now'])
 })
 
+test('a task that has rung keeps silent at its hour, whatever is changed in it or in the settings', () => {
+  const reminders = (...minutes: number[]) =>
+    manager.updateLocalConfig(vaultId, [
+      { id: 'tasksInCalendarConfig', defaultReminders: minutes.map(before => ({ method: 'popup', minutes: before })) },
+    ])
+  const callAt = (day: number) => update(task('call', { start: at(day), text: `call ${Date.now()}` }))
+  const until = (day: number, hour: number, minute: number) =>
+    vi.advanceTimersByTime(new Date(2029, 0, day, hour, minute).getTime() - Date.now())
+  callAt(1)
+  until(1, 8, 55)
+  callAt(1)
+  reminders(10)
+  until(2, 0, 0)
+
+  // Not rung yet: the new reminder would be past.
+  callAt(2)
+  until(2, 8, 45)
+  reminders(30)
+  until(3, 0, 0)
+
+  reminders(0, 10)
+  callAt(3)
+  until(3, 8, 55)
+  callAt(3)
+  until(4, 0, 0)
+  expect(rung).toEqual([
+    'Jan 1 08:50 call: Due in 10 minutes',
+    'Jan 2 09:00 call: Due now',
+    'Jan 3 08:50 call: Due in 10 minutes',
+    'Jan 3 09:00 call: Due now',
+  ])
+})
+
 test('each calendar reminds as it is set, also when that changes', () => {
   const popup = (minutes: number) => [{ method: 'popup', minutes }]
   const feed: Integration = { id: 'feed', vaultId, type: 'ics_calendar', data: {} }

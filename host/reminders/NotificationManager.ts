@@ -144,7 +144,10 @@ export class NotificationManager {
         id,
         own.filter(({ at }) => at > now),
       )
-      for (const job of uniqBy(due, 'start')) this.ring(describe(job, vaultId, reminders, now))
+      for (const job of uniqBy(due, 'start')) {
+        reminders.noteRung(job)
+        this.ring(describe(job, vaultId, reminders, now))
+      }
     }
   }
 

@@ -44,6 +44,7 @@ export class VaultReminders {
   readonly defaults = new ReminderDefaults()
   readonly records = new Map<string, Remindable>()
   private readonly exceptionIds = new Map<string, Set<string>>()
+  private readonly rung = new Set<string>()
 
   /**
    * Stores a record, or forgets it when it is null. Answers the ids of all whose reminders may have changed, such as the
@@ -80,12 +81,18 @@ export class VaultReminders {
         const start = extractDate(date)?.getTime() ?? NaN
         const times = minutes.map(before => start - before * MINUTE)
         // "In 2 minutes" comes too late for a reminder 10 minutes before.
-        const isLate = isTask(record) && times.every(at => at <= after)
+        const isLate =
+          isTask(record) && times.every(at => at <= after) && !this.rung.has(momentOf({ occurrenceId, start }))
         return (isLate ? [start] : times)
           .filter(at => after < at && at <= until)
           .map(at => ({ record, occurrenceId, start, at }))
       },
     )
+  }
+
+  /** It rings no more at its hour, whatever changes in it. */
+  noteRung(job: Job): void {
+    this.rung.add(momentOf(job))
   }
 
   /** Whether the task or event, or that day of a series, still begins then. */
@@ -115,4 +122,8 @@ export class VaultReminders {
     const exceptions = [...exceptionIds].map(id => this.records.get(id) as CalendarEvent)
     return getRecurringEventInstances(record, range, exceptions)
   }
+}
+
+function momentOf({ occurrenceId, start }: Pick<Job, 'occurrenceId' | 'start'>): string {
+  return `${occurrenceId} ${start}`
 }
