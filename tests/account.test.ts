@@ -264,8 +264,8 @@ test('who signs in again and names the place of the folder finds each page in it
   const countPages = async () => (await readdir(notes, { recursive: true })).filter(name => name.endsWith('.md')).length
   const count = await countPages()
 
-  await exposeServices(desktop)
-  await desktop.evaluate(() => window.services.utils.navigation.openSettings('overview'))
+  await sees(desktop, `They were in ${notes}`)
+  await click(desktop, 'Choose Folder')
   await desktop.locator('#local-sync').click()
   await eventually(async () => expect(await readFile(join(notes, 'Artemis.md'), 'utf8')).toContain('again, offline'))
   expect(await countPages()).toBe(count)

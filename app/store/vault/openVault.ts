@@ -219,8 +219,15 @@ export function createVaultOpening(services: AppServices, { vaults, activeId, sy
     await services.tabs.closeTabsOfGone()
     await services.tabs.recalculateAllTabs()
     if (isOvertaken()) return
+    offerFolderOnce(id)
     useDailyDocStore().emitCalendarDateChange()
     await useDocumentStore().openDay(useDailyDocStore().get)
+  }
+
+  /** A vault that has come from the cloud says nothing of a folder. One that was made here, or has lost its folder, has null. */
+  function offerFolderOnce(id: string): void {
+    const vault = vaults.get(id)
+    if (vault?.type === 'remote' && vault.filepath === undefined) services.events.emit('force-filepath', vault)
   }
 
   /** Fetches the pages of the open tabs before it shows these, so that none is empty at first. */
