@@ -125,7 +125,7 @@ function nextStepsContent({ discord, userGuide, roadmap, twitter }: Addresses): 
   const chat = link('community chat', discord)
   return [
     heading('Bring your notes along'),
-    bulletList('Click the vault icon and then “Import”'),
+    bulletList('On your computer, click the vault icon and then “Import”'),
     heading('Where your pages are'),
     bulletList(
       'On your computer, every page is a markdown file in the folder of your vault',
