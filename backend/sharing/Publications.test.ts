@@ -9,6 +9,17 @@ import { SecretBox } from '../storage/SecretBox'
 import { Storage } from '../storage/Storage'
 import { Publications } from './Publications'
 
+const scope = { userId: 'u', vaultId: 'v' }
+
+async function openRecords() {
+  const folder = await mkdtemp(join(tmpdir(), 'velnor-publications-'))
+  onTestFinished(() => rm(folder, { recursive: true }))
+  const storage = new Storage(folder)
+  const publications = new Publications(storage, { revokeAccess: () => undefined })
+  storage.run("INSERT INTO accounts VALUES ('u', 'a@example.org', NULL, NULL, 1)")
+  return { storage, records: new Records(storage, new SecretBox('secret', 'test'), publications) }
+}
+
 test('what an earlier version has published stays so, and what it has withdrawn too', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'velnor-publications-'))
   onTestFinished(() => rm(folder, { recursive: true }))
@@ -33,13 +44,7 @@ test('what an earlier version has published stays so, and what it has withdrawn 
 })
 
 test('of what is withdrawn nothing but its address stays', async () => {
-  const folder = await mkdtemp(join(tmpdir(), 'velnor-publications-'))
-  onTestFinished(() => rm(folder, { recursive: true }))
-  const storage = new Storage(folder)
-  const publications = new Publications(storage, { revokeAccess: () => undefined })
-  const records = new Records(storage, new SecretBox('secret', 'test'), publications)
-  storage.run("INSERT INTO accounts VALUES ('u', 'a@example.org', NULL, NULL, 1)")
-  const scope = { userId: 'u', vaultId: 'v' }
+  const { storage, records } = await openRecords()
   const shares = () => JSON.stringify(storage.all('SELECT * FROM shares'))
   const ends = {
     unpublished: () => records.update(scope, 'documents', [{ id: 'p', sharingUuid: null }]),
@@ -55,4 +60,23 @@ test('of what is withdrawn nothing but its address stays', async () => {
     expect(shares(), name).toContain('"s"')
     expect(shares(), name).not.toMatch(/Salaries|shownEvents|"e"/)
   }
+})
+
+test('with a folder all that lies in it is withdrawn, and nothing else', async () => {
+  const { storage, records } = await openRecords()
+  const folders = [
+    { id: 'site', sharingUuid: 'site' },
+    { id: 'private', parentId: 'site' },
+    { id: 'deep', parentId: 'private', sharingUuid: 'deep' },
+    { id: 'other', sharingUuid: 'other' },
+  ]
+  const pages = folders.map(({ id }) => ({ id, projectId: id, sharingUuid: `page in ${id}` }))
+  records.create(scope, 'projects', folders)
+  records.create(scope, 'documents', pages)
+  const listPublic = () => storage.all('SELECT sharingUuid FROM shares WHERE link IS NOT NULL ORDER BY sharingUuid')
+
+  records.update(scope, 'projects', [{ id: 'site', name: 'Site' }])
+  expect(listPublic()).toHaveLength(7)
+  records.update(scope, 'projects', [{ id: 'site', sharingUuid: null }])
+  expect(listPublic()).toEqual([{ sharingUuid: 'other' }, { sharingUuid: 'page in other' }])
 })

@@ -57,11 +57,14 @@ export class Publications {
 
   /** Called in the transaction that writes a record: what strangers see follows it. */
   follow({ userId, vaultId }: Scope, kind: SharedKind, record: StoredRecord): void {
-    this.storage.run(
-      `UPDATE shares SET ${withdrawn} WHERE userId = ? AND vaultId = ? AND kind = ? AND id = ?`,
-      ...[userId, vaultId, kind, record.id],
-    )
-    if (!isPublic(record)) return
+    const where = 'WHERE userId = ? AND vaultId = ? AND kind = ? AND id = ?'
+    const ofRecord = [userId, vaultId, kind, record.id]
+    const wasPublic = this.storage.one(`SELECT 1 FROM shares ${where} AND link <> ''`, ...ofRecord)
+    this.storage.run(`UPDATE shares SET ${withdrawn} ${where}`, ...ofRecord)
+    if (!isPublic(record)) {
+      if (kind === 'projects' && wasPublic) this.withdrawWithin({ userId, vaultId }, record.id)
+      return
+    }
 
     const isPage = kind === 'documents'
     const { id, sharingUuid, order, content } = record
@@ -81,6 +84,22 @@ export class Publications {
       ...[sharingUuid, userId, vaultId, kind, id, placeOf(kind, record)],
       ...[typeof order === 'number' ? order : null, JSON.stringify(link)],
       ...[JSON.stringify({ ...toPublicContent(html), events: record['shownEvents'] }), isPage ? fileOf(record) : null],
+    )
+  }
+
+  /**
+   * Whoever unpublishes a folder means all that lies in it. Its pages say so themselves when their records come: a thousand
+   * of them take a minute, or until their device is on again.
+   */
+  private withdrawWithin({ userId, vaultId }: Scope, folderId: string): void {
+    this.storage.run(
+      `WITH RECURSIVE
+         folders AS MATERIALIZED (
+           SELECT id, json_extract(body, '$.parentId') AS parentId FROM records
+           WHERE userId = ? AND vaultId = ? AND kind = 'projects'),
+         inside (id) AS (SELECT ? UNION SELECT folders.id FROM inside JOIN folders ON parentId = inside.id)
+       UPDATE shares SET ${withdrawn} WHERE userId = ? AND vaultId = ? AND parentId IN inside`,
+      ...[userId, vaultId, folderId, userId, vaultId],
     )
   }
 
