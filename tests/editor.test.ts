@@ -597,6 +597,30 @@ test('a click on a link opens it once, or the page whose file it names', async (
   await eventually(() => expect(openAddress).toHaveBeenLastCalledWith('https://c.example/'))
 })
 
+test('a link leads to the heading that it names, in its own page and in another one', async () => {
+  const lines = '<p>line</p>'.repeat(50)
+  const content = `${lines}<h2>Next steps</h2>${lines}`
+  const expectAtHeading = () =>
+    page.waitForFunction(() => {
+      const heading = document.querySelector('.ProseMirror h2')!
+      const { top } = heading.getBoundingClientRect()
+      return top > 0 && top < 300 && heading.contains(getSelection()!.anchorNode)
+    })
+  await write(`<p><a href="#next-steps">link</a></p>${content}`)
+  await page.locator('.ProseMirror a').click()
+  await expectAtHeading()
+
+  const id = await page.evaluate(async content => {
+    const { id } = await window.services.entities.page.create({ title: 'Guide', content })
+    return id
+  }, content)
+  await write(`<p><inline-document-link id="${id}" oc="#Next steps"></inline-document-link></p>`)
+  await page.locator('.ProseMirror .inline-document-link').click()
+  await eventually(async () => expect(await page.title()).toBe('Guide | velnor'))
+  await expectAtHeading()
+  await open('Plan')
+})
+
 test('the page of a day that is linked from a folder belongs to My Day', async () => {
   await page.evaluate(async () => {
     const { entities, tabs } = window.services

@@ -9,6 +9,7 @@ import { mayTakeFocus } from '@/ui/focus/writing'
 import { caretBetweenBlocks } from './blocks/GapCursorFocus'
 import { EditorAssistantActions } from './assistant/EditorAssistantActions'
 import type { EditorContext } from './EditorContext'
+import { findHeading } from './links/findHeading'
 import { placeBelowLabel, placeForNotes } from './placeBelowLabel'
 
 /** "above": where a line can be written above the first block, if that is no text. Anything else is as "start". */
@@ -100,10 +101,11 @@ export class EditorUtils {
 
   /**
    * Puts the caret behind the text of a task. Selecting the task instead would let the next letter replace it. The id
-   * can also be that of a heading: then the caret goes to the line below.
+   * can also be that of a heading: then the caret goes to the line below. Or it is what a link names: "#next-steps".
    */
   focusTask(taskId: string): void {
     if (!this.isInActiveTab) return
+    if (taskId.startsWith('#')) return this.focusHeading(taskId)
     if (taskId === NOTES_HEADING) return this.select(placeForNotes(this.editor.state.doc))
     const { doc } = this.editor.state
     const position = this.findTaskPosById(taskId)
@@ -112,7 +114,7 @@ export class EditorUtils {
 
   focusHeading(id: string): void {
     if (!id || id === 'title') return
-    const position = this.findTaskPosById(id)
+    const position = id.startsWith('#') ? findHeading(this.editor.state.doc, id) : this.findTaskPosById(id)
     if (position !== null) this.scrollToTop(position)
     this.focusNow(position || 'start')
   }

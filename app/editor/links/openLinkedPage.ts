@@ -16,7 +16,9 @@ export async function openLinkedPage(services: AppServices, page: Document, open
   const { entities, tabs, utils } = services
   const { event, options, data } = opening
   if (utils.isMobile) return utils.navigation.openPageOnMobile(page.id)
-  if (page.dailyDoc) return entities.myDay.open({ event, data: { date: parseDayKey(page.dailyDoc) } }, options)
+  if (page.dailyDoc) {
+    return entities.myDay.open({ event, data: { date: parseDayKey(page.dailyDoc), focus: data?.focus } }, options)
+  }
 
   const tab = tabs.createNewTabObject(page.id, TabType.DOCUMENT, data)
   await (event ? tabs.openTabWithEvent(tab, event) : tabs.openTab(tab, null, options))

@@ -8,6 +8,7 @@ import { isSafeAddress } from '@/shared/pageHtml/patterns'
 import { useDocumentStore } from '@/store'
 import { causeOf } from '../causeOf'
 import type { EditorContext } from '../EditorContext'
+import { headingIn } from '../links/findHeading'
 import { openLinkedFile } from '../links/openLinkedFile'
 import { openLinkedPage } from '../links/openLinkedPage'
 import { isTyping } from '../suggestions/isTyping'
@@ -175,9 +176,14 @@ function follow(context: EditorContext, address: string, event?: MouseEvent): bo
     utils.navigation.openExternalLink(address)
     return true
   }
+  if (address.startsWith('#')) {
+    // `returnCaret` would take the caret away from there.
+    context.nextTick(() => context.utils?.focusHeading(address))
+    return true
+  }
   const from = entities.page.byId(context.documentId ?? '')
   const page = useDocumentStore().byAddress(address, from)
-  if (page) void openLinkedPage(context.services, page, { event })
+  if (page) void openLinkedPage(context.services, page, { event, data: headingIn(address) })
   return page !== null || openLinkedFile(context.services, address, from)
 }
 
