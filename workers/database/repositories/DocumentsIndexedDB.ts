@@ -3,7 +3,6 @@ import { publicationOf, settleAddress } from '@/shared/publication'
 import { AssistantIndex, EntityType, SearchIndex } from '@/shared/constants'
 import { joinContent } from '@/shared/pageHtml/merge/joinContent'
 import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
-import { withEachLineOnce } from '@/shared/pageHtml/merge/withEachLineOnce'
 import { findInPage } from '@/shared/pageHtml/findInPage'
 import { collectContentIds, referencePatterns } from '@/shared/pageHtml/patterns'
 import { runsInBrowser } from '@/shared/platform'
@@ -247,7 +246,9 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     const theirs = await this.readWritten(page, text)
     if (before !== undefined) {
       const [base = ''] = await this.fileParser.parseBatch(vaultId, [{ ...page, content: before, storedContent }])
-      return present => joinTexts(base, present, theirs, wasBrought(written))
+      // What is brought from another device may have come from the cloud before.
+      const haveSameLines = wasBrought(written)
+      return present => mergeContent(base, present, theirs, { haveSameLines })
     }
     // A day has one page.
     if (page.dailyDoc || !areStrange(mdContent, text)) return present => joinContent(present, theirs)
@@ -365,10 +366,4 @@ function withFound(page: StoredDocument): StoredDocument {
     console.error(`The content of page ${page.id} could not be read`, error)
     return page
   }
-}
-
-/** A line that is brought from another device may have come from the cloud before. It stands there once. */
-function joinTexts(base: PageHtml, ours: PageHtml, theirs: PageHtml, isBrought: boolean): PageHtml {
-  const merged = mergeContent(base, ours, theirs, { haveSameLines: isBrought })
-  return isBrought ? withEachLineOnce(merged, base, [ours, theirs]) : merged
 }

@@ -312,10 +312,17 @@ test('a diagram that one removed while the other drew in it comes back', () => {
   expect(mergeContent(`<p>a</p>${base}`, `<p>a</p>${ours}`, '<p>a</p>')).toBe(`<p>a</p>${ours}`)
 })
 
-test('a new line that both sides have got from elsewhere stands there once when one has gone on with it', () => {
-  const [ours, theirs] = ['<p>one</p><p>see note12</p><p>two</p>', '<p>one</p><p>three</p><p>see note12b</p>']
-  const merged = mergeContent('<p>one</p>', ours, theirs, { haveSameLines: true })
-  expect(merged).toBe('<p>one</p><p>three</p><p>see note12b</p><p>two</p>')
+test.each([
+  {
+    name: 'one has gone on with it',
+    ours: 'one|note12|two',
+    theirs: 'one|three|note12b',
+    merged: 'one|three|note12b|two',
+  },
+  { name: 'it has two places', ours: 'note|one|two', theirs: 'one|three|note', merged: 'note|one|two|three' },
+])('a new line that both sides have got from elsewhere stands there once: $name', ({ ours, theirs, merged }) => {
+  const page = (lines: string) => `<p>${lines.replaceAll('|', '</p><p>')}</p>`
+  expect(mergeContent(page('one'), page(ours), page(theirs), { haveSameLines: true })).toBe(page(merged))
 })
 
 test('a task that got two different dates is two tasks', () => {

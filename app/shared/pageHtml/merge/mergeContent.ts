@@ -4,6 +4,7 @@ import { htmlOf, isContainer, isTask, readElements, taskIdOf, type Blocks, type 
 import { withEachPictureOnce, withSamePictures } from './joinPictures'
 import { withSameTasks } from './joinTasks'
 import { mergeBlocks, type MergeOptions } from './mergeBlocks'
+import { withEachLineOnce } from './withEachLineOnce'
 import { withSameTitles } from './withSameTitles'
 
 /**
@@ -32,7 +33,9 @@ export function mergeContent(
   const former = readElements(base)
   const sides = withSameTasks(...withSamePictures(readElements(ours), readElements(theirs), former), former)
   const merged = withEachPictureOnce(mergeBlocks(former, ...sides, options), [former, ...sides])
-  return withEachTaskOnce(merged).map(htmlOf).join('') || '<p></p>'
+  const content = withEachTaskOnce(merged).map(htmlOf).join('') || '<p></p>'
+  // Otherwise "pasta" under Monday and under Thursday are two lines of two people.
+  return options.haveSameLines ? withEachLineOnce(content, givenBase, [givenOurs, givenTheirs]) : content
 }
 
 /**

@@ -2,7 +2,6 @@ import { holdsAdditions } from '@/shared/pageHtml/merge/holdsAdditions'
 import { joinContent } from '@/shared/pageHtml/merge/joinContent'
 import type { MergeOptions } from '@/shared/pageHtml/merge/mergeBlocks'
 import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
-import { withEachLineOnce } from '@/shared/pageHtml/merge/withEachLineOnce'
 import { joinHeaders } from '@/shared/vaultFolder'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import { joinTexts, joinValues } from './joinValues'
@@ -65,10 +64,7 @@ export function isContinued(base: unknown, former: unknown, text: unknown): bool
 
 function mergeTexts(base: unknown, first: unknown, second: unknown, options: MergeOptions): unknown {
   if (typeof first !== 'string' || typeof second !== 'string') return first
-  const before = typeof base === 'string' ? base : ''
-  const merged = mergeContent(before, first, second, options)
-  // "pasta" under Monday and under Thursday are two lines of two people.
-  return options.haveSameLines ? withEachLineOnce(merged, before, [first, second]) : merged
+  return mergeContent(typeof base === 'string' ? base : '', first, second, options)
 }
 
 /** Joins front matter, into which other programs may have written on either device. */
