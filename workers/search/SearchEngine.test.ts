@@ -201,6 +201,15 @@ test('a day is offered before it has a page, and its page once it has one', () =
   })
 })
 
+test.each([
+  ['1.2.', ['2024-02-01']],
+  ['24. 12.', ['2023-12-24']],
+  ['1.2', []],
+  ['version 1.2.', []],
+])('"%s" leads to the days %j', (query, days) => {
+  expect(search(query).documents.map(({ dailyDoc }) => dailyDoc)).toEqual(days)
+})
+
 test('the digits in which a date is kept are found and shown nowhere', () => {
   const mdContent = '- [ ] call Ann  start:date:1705312800000 rrule:a-task:RRULE:FREQ=DAILY\n- [ ] sleep'
   engine.index('document', page('tasks', { mdContent }))

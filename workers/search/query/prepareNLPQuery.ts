@@ -6,6 +6,8 @@ import type { PreparedQuery } from './prepareQuery'
 
 /** Letters. Whatever is longer was pasted, and the parser would look for dates in it for minutes. */
 const LONGEST_QUERY = 200
+/** "24.12.", which the parser does not know. Without its last point, and beside words, it is a number. */
+const dottedDay = /^\s*(\d\d?)\. ?(\d\d?)\.\s*$/
 
 /**
  * Finds the day that a query names, such as "last friday". Other than that of a task it can be over. It is read here and
@@ -13,8 +15,11 @@ const LONGEST_QUERY = 200
  */
 export function prepareNLPQuery(text: string, { dateTimeOptions }: QueryOptions): Partial<PreparedQuery> {
   if (text.length > LONGEST_QUERY) return {}
-  const isDayFirst = dateTimeOptions?.dateFormat === 'EU' && /\d[./]\d/.test(text)
-  const query = text.trim().replace(/\bday after tomorrow\b/i, 'overmorrow')
+  const isDayFirst = dottedDay.test(text) || (dateTimeOptions?.dateFormat === 'EU' && /\d[./]\d/.test(text))
+  const query = text
+    .trim()
+    .replace(dottedDay, '$1/$2')
+    .replace(/\bday after tomorrow\b/i, 'overmorrow')
   const [found] = (isDayFirst ? GB : casual).parse(query)
   const isWeekday = found?.start.isCertain('weekday') && !found.start.isCertain('day')
   if (!found || found.start.isCertain('hour') || !(isWeekday || found.start.isCertain('day'))) return {}
