@@ -15,11 +15,11 @@ const helpfulOnMac = /^(?:[cpxhmq`]|(?:shift\+)?[vz0+=_-])$/
 export function silenceBrowserKeys({ os, env }: Pick<HostConfig, 'os' | 'env'>): void {
   if (env === 'development') return
   window.addEventListener('keydown', event => {
-    if (!event.isComposing && isOfBrowser(event, os === 'mac')) event.preventDefault()
+    if (!event.isComposing && isUnwanted(event, os === 'mac')) event.preventDefault()
   })
 }
 
-function isOfBrowser(event: KeyboardEvent, isMac: boolean): boolean {
+function isUnwanted(event: KeyboardEvent, isMac: boolean): boolean {
   const { key, altKey, ctrlKey, metaKey, shiftKey } = event
   if (functionKeys.includes(key)) return true
   if (key === 'Escape') return shiftKey

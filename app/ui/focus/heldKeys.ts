@@ -1,6 +1,6 @@
 import { nextTick } from 'vue'
 import { letterOf } from './fields'
-import { isOfBrowser, isShortcut, pressAgain } from './pressAgain'
+import { isShortcut, needsBrowser, pressAgain } from './pressAgain'
 import { noteTyping, reaction } from './typing'
 import { isTextOnItsWay, returnToText, whenArrived } from './writing'
 
@@ -96,7 +96,7 @@ export function holdFirst(letter: KeyboardEvent): void {
  * browser can do what they mean.
  */
 function holdKey(event: KeyboardEvent): void {
-  if (!event.isTrusted || event.isComposing || event.key === 'Process' || isOfBrowser(event)) return
+  if (!event.isTrusted || event.isComposing || event.key === 'Process' || needsBrowser(event)) return
   if (isShortcut(event) && held.length === 0) return
   event.preventDefault()
   event.stopImmediatePropagation()

@@ -26,7 +26,7 @@ export function isShortcut(event: KeyboardEvent): boolean {
 }
 
 /** Copy, paste, cut, select all, undo and redo. */
-export function isOfBrowser(event: KeyboardEvent): boolean {
+export function needsBrowser(event: KeyboardEvent): boolean {
   const { ctrlKey, metaKey, altKey } = event
   return (ctrlKey || metaKey) && !altKey && /^[acvxyz]$/.test(plainKeyOf(event))
 }

@@ -1,7 +1,10 @@
 import type { LocalConflict } from '@/shared/records'
 import { BaseIndexedDB } from '../base/BaseIndexedDB'
 
-/** Records whose stored state and file disagree, until the user has chosen. */
+/**
+ * Records whose stored state and file disagree, until the user has chosen. Nothing writes them any more, since the two are
+ * joined. The table, the window's store and dialog, and the operations that accept one side are left over from then.
+ */
 export class LocalConflictsIndexedDB extends BaseIndexedDB<LocalConflict> {
   override readonly tableName = '_localConflicts'
   override entity = 'localConflicts'
