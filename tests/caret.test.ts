@@ -1,6 +1,7 @@
 import { readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import type { Editor } from '@tiptap/core'
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { boxOf } from './harness/boxOf'
@@ -34,6 +35,8 @@ beforeAll(async () => {
       'Trip.md': 'Before [[Soup]] and [the review](Review.md).\nlast words',
       'Photos.md': 'energy\nrain',
       'Board.md': 'energy\nrain',
+      'Long.md': Array.from({ length: 90 }, (_, at) => `word${at}`).join('\n\n'),
+      'Rows.md': `| a |\n|---|\n${'| b |\n'.repeat(90)}`,
       'Quote.md': '> energy\n> rain',
       'Replaced.md': 'energy\nrain',
       ...Object.fromEntries(beginnings.map(({ name, text }) => [`${name}.md`, text])),
@@ -106,6 +109,34 @@ test.each(['.inline-document-link', 'a'])(
     await expectFile('Trip', /last words(, more)+\s*$/)
   },
 )
+
+test('near the lower edge the text stays under the pointer, and whoever writes there gets room', async () => {
+  await find('Long')
+  const line = await page.evaluateHandle(() => {
+    const lines = [...document.querySelectorAll('.ProseMirror p')]
+    return lines.findLast(each => each.textContent && each.getBoundingClientRect().bottom < innerHeight - 20)!
+  })
+  const { x, y, height } = (await line.boundingBox())!
+  await page.mouse.click(x + 9, y + height / 2, { count: 2 })
+  const top = () => line.evaluate(element => element.getBoundingClientRect().y)
+  const word = await line.evaluate(({ textContent }) => textContent)
+  expect([await page.evaluate(() => getSelection()!.toString()), await top()]).toEqual([word, y])
+  await type('new')
+  expect(await top()).toBeLessThan(y)
+})
+
+test.each(['Long', 'Rows'])('%s is selected to its end while the pointer is held below it', async title => {
+  await find(title)
+  const { x, y } = await boxOf(page, '.ProseMirror :is(p, td)')
+  await page.mouse.move(x + 5, y + 5)
+  await page.mouse.down()
+  await page.mouse.move(x + 5, y + 2000)
+  await page.waitForFunction(() => {
+    const { editor } = document.querySelector('.ProseMirror') as unknown as { editor: Editor }
+    return editor.state.selection.to > editor.state.doc.content.size - 20
+  })
+  await page.mouse.up()
+})
 
 test('a caret stays with its words when another program writes above them meanwhile', async () => {
   await find('Trip')

@@ -62,6 +62,7 @@ import { createOrdinaryClipboard } from './paste/OrdinaryClipboard'
 import { PastedBack } from './paste/PastedBack'
 import { PastedCells } from './paste/PastedCells'
 import { QuotedLines } from './paste/QuotedLines'
+import { ScrollWhilePressed } from './ScrollWhilePressed'
 import { createSlashMenu } from './slash/SlashMenu'
 import { createTaskDateSuggestions } from './tasks/dates/TaskDateSuggestions'
 import { findMovedTasks } from './tasks/findMovedTasks'
@@ -133,7 +134,7 @@ basic(context =>
   UniqueId.configure({ ...context.config.uniqueId, findMovedTasks, isOnOtherPage: isOnOtherPage(context) }),
 )
 basic(({ config }) => withTypedSigns(page.Highlight.configure(config.highlight), ['==']))
-basic(() => [LastFocusPosition, CaretBeforePress, CaretInLine])
+basic(() => [LastFocusPosition, CaretBeforePress, CaretInLine, ScrollWhilePressed])
 full(createYoutube)
 basic(createLink)
 // Its default key, "Ctrl+,", opens the settings.

@@ -24,7 +24,7 @@ export function scrollIntoMiddle(element: Element, duration: number, onEnd: () =
 /**
  * The nearest ancestor that scrolls up and down. Tables and code only scroll sideways, though their style allows both.
  */
-function scrollerOf(element: Element): Element {
+export function scrollerOf(element: Element): Element {
   for (let parent = element.parentElement; parent; parent = parent.parentElement) {
     const isTaller = parent.scrollHeight > parent.clientHeight
     if (isTaller && /auto|scroll/.test(getComputedStyle(parent).overflowY)) return parent

@@ -1,0 +1,95 @@
+import { Extension } from '@tiptap/core'
+import { Plugin, PluginKey } from '@tiptap/pm/state'
+import { clamp } from 'lodash-es'
+import { scrollerOf } from './scrollIntoMiddle'
+
+/** Pixels per millisecond: right beyond the edge, and how much more for each pixel further out. */
+const SLOWEST = 2
+const FASTER = 1 / 12
+/** Pixels by which a hand may leave the text while it clicks at its edge. */
+const TREMBLE = 2
+
+/**
+ * While a button is down, the page scrolls only if the pointer is above or below what can be seen of it, and for as long as
+ * it stays there. The engine would scroll at each press and move until there is room below the selection, as for those who
+ * write, and the text would slip away under the pointer.
+ */
+export const ScrollWhilePressed = Extension.create({
+  name: 'scrollWhilePressed',
+
+  addProseMirrorPlugins() {
+    /** Aborted once the button is up. */
+    let press: AbortSignal | undefined
+    return [
+      new Plugin({
+        key: new PluginKey('scrollWhilePressed'),
+        props: {
+          handleScrollToSelection: () => press?.aborted === false,
+          handleDOMEvents: {
+            mousedown({ dom }, { button, target }) {
+              // A selection that begins in a table stays there.
+              const table = (target as Element).closest<HTMLElement>('table')
+              if (button === 0) press = followPointer(table ?? dom)
+            },
+          },
+        },
+      }),
+    ]
+  },
+})
+
+/** Scrolls no further than to the end of this text. */
+function followPointer(text: HTMLElement): AbortSignal {
+  const scroller = scrollerOf(text)
+  const press = new AbortController()
+  const { signal } = press
+  const release = () => press.abort()
+  let pointer = { clientX: 0, clientY: 0 }
+  /** 0 while nothing scrolls. */
+  let scrolledAt = 0
+  const boxes = () => ({ all: text.getBoundingClientRect(), seen: scroller.getBoundingClientRect() })
+
+  function move(event: MouseEvent): void {
+    if (event.buttons === 0) return release()
+    if (!event.isTrusted) return
+    pointer = event
+    if (pixelsBeyond() === 0) return
+    event.stopImmediatePropagation()
+    select()
+    if (scrolledAt === 0) requestAnimationFrame(scroll)
+    scrolledAt ||= event.timeStamp
+  }
+
+  /** How far the pointer is below what can be seen. Negative above it. */
+  function pixelsBeyond(): number {
+    const { top, bottom } = boxes().seen
+    return pointer.clientY - clamp(pointer.clientY, top - TREMBLE, bottom + TREMBLE)
+  }
+
+  /** Lets the engine select up to the nearest place that can be seen. */
+  function select(): void {
+    const { all, seen } = boxes()
+    const clientX = clamp(pointer.clientX, all.left + 1, all.right - 1)
+    const clientY = clamp(pointer.clientY, Math.max(all.top, seen.top) + 1, Math.min(all.bottom, seen.bottom) - 1)
+    const place = document.elementFromPoint(clientX, clientY) ?? text
+    place.dispatchEvent(new MouseEvent('mousemove', { bubbles: true, buttons: 1, clientX, clientY }))
+  }
+
+  function scroll(now: number): void {
+    const pixels = signal.aborted ? 0 : pixelsBeyond()
+    if (pixels !== 0) {
+      const { all, seen } = boxes()
+      const step = (Math.sign(pixels) * SLOWEST + pixels * FASTER) * (now - scrolledAt)
+      scroller.scrollTop += clamp(step, Math.min(0, all.top - seen.top), Math.max(0, all.bottom - seen.bottom))
+      select()
+      requestAnimationFrame(scroll)
+    }
+    scrolledAt = pixels && now
+  }
+
+  window.addEventListener('mousemove', move, { signal, capture: true })
+  window.addEventListener('mouseup', release, { signal })
+  // From then on the browser moves what is dragged, and tells of no release.
+  window.addEventListener('dragstart', release, { signal })
+  return signal
+}
