@@ -315,6 +315,11 @@ test.each([
     gives: '<table><tbody><tr><td><p>a</p></td><td><p>bx</p></td></tr></tbody></table><p>c</p>',
   },
   {
+    keys: ['ArrowRight', '"x"'],
+    on: '<table><tr><td><p>a |b|</p></td><td><p>c</p></td></tr></table><p></p>',
+    gives: '<table><tbody><tr><td><p>a bx</p></td><td><p>c</p></td></tr></tbody></table><p></p>',
+  },
+  {
     keys: ['Delete', '"x"'],
     on: `<pre><code>a|</code></pre><ul>${item(`<p>b</p><ul>${item('<p>c</p>')}</ul>`)}</ul><p></p>`,
     gives: `<pre><code>a</code></pre><ul>${item(`<p>xb</p><ul>${item('<p>c</p>')}</ul>`)}</ul><p></p>`,

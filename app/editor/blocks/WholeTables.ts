@@ -1,7 +1,7 @@
-import { Extension } from '@tiptap/core'
+import { Extension, type Editor } from '@tiptap/core'
 import type { Node, ResolvedPos } from '@tiptap/pm/model'
 import { Plugin, PluginKey, Selection, SelectionRange, TextSelection, type SelectionBookmark } from '@tiptap/pm/state'
-import { cellAround, CellSelection, inSameTable } from '@tiptap/pm/tables'
+import { cellAround, CellSelection, inSameTable, isInTable } from '@tiptap/pm/tables'
 import type { Mappable } from '@tiptap/pm/transform'
 import type { EditorView } from '@tiptap/pm/view'
 
@@ -11,10 +11,20 @@ import type { EditorView } from '@tiptap/pm/view'
  */
 export const WholeTables = Extension.create({
   name: 'wholeTables',
+  addKeyboardShortcuts() {
+    return { ArrowLeft: () => leaveWords(this.editor, 'from'), ArrowRight: () => leaveWords(this.editor, 'to') }
+  },
   addProseMirrorPlugins: () => [
     new Plugin({ key: new PluginKey('wholeTables'), props: { createSelectionBetween: select } }),
   ],
 })
+
+/** From selected words the caret goes to their edge, as everywhere. The engine would go on into the next cell. */
+function leaveWords({ commands, state }: Editor, edge: 'from' | 'to'): boolean {
+  const { selection } = state
+  const hasWords = selection instanceof TextSelection && !selection.empty && isInTable(state)
+  return hasWords && commands.setTextSelection(selection[edge])
+}
 
 function select(view: EditorView, $anchor: ResolvedPos, $head: ResolvedPos): Selection | null {
   if ($anchor.pos === $head.pos) return null
