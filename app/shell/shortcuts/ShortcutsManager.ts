@@ -10,7 +10,7 @@ import { asList, wordsOf } from './keybindClashes'
 import type { CustomKeybind, Keybind, KeybindRecording, ShortcutHandler, ShortcutNamespace } from './keybinds'
 import { isKeptByBrowser } from './isKeptByBrowser'
 import { tooltipKeys, tooltipMarkup, tooltipName } from './keyHints'
-import { isKeyName, keySetOf, keyStringOf, mouseButtonNames, splitKeybind } from './keyNames'
+import { isKeyName, keySetOf, keyStringOf, mouseButtonNames, placeOf, splitKeybind } from './keyNames'
 import { Namespaces } from './Namespaces'
 
 declare module '@/services' {
@@ -183,18 +183,27 @@ export class ShortcutsManager {
     if (!event.code || isTaken) return
     if (this.isRecording) return this.recordKeybinds(event)
     if (event.defaultPrevented || pressesFocusedControl(event) || writesText(event)) return
-    this.fire(this.createKeyString(this.parseKeySet(event)), event)
+    this.fire([...this.enabledFor(this.parseKeySet(event)), ...this.recordedAtPlace(event)], event)
+  }
+
+  /** The keybinds that the person has recorded, maybe on another keyboard, also count for the place of their key. */
+  private recordedAtPlace(event: KeyboardEvent): ShortcutRegistration[] {
+    const enabled = this.enabledFor(keySetOf(event, true, placeOf(event)))
+    return enabled.filter(({ alias }) => alias in this.table.custom)
+  }
+
+  private enabledFor(keySet: string[]): ShortcutRegistration[] {
+    return this.getEnabledShortcuts(this.createKeyString(keySet))
   }
 
   private handleMouseUp(event: MouseEvent): void {
     const name = mouseButtonNames[event.button]
     if (!name) return
     stop(event)
-    this.fire(name, event)
+    this.fire(this.getEnabledShortcuts(name), event)
   }
 
-  private fire(keyString: string, event: Event): void {
-    const enabled = this.getEnabledShortcuts(keyString)
+  private fire(enabled: ShortcutRegistration[], event: Event): void {
     if (enabled.length === 0) return
     stop(event)
     this.evaluateShortcuts(enabled, event)

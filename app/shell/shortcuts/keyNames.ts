@@ -26,9 +26,9 @@ export const normalizedKeyNames: Readonly<Record<string, string>> = {
 /** The two side buttons of a mouse. */
 export const mouseButtonNames: Readonly<Record<number, string>> = { 3: 'mousebutton4', 4: 'mousebutton5' }
 
-/** Letters of any script are keys too. */
+/** Letters of any script are keys too, and all signs. */
 export function isKeyName(name: string): boolean {
-  return name in normalizedKeyNames || Object.values(mouseButtonNames).includes(name) || /^\p{L}$/u.test(name)
+  return name in normalizedKeyNames || Object.values(mouseButtonNames).includes(name) || /^[!-~\p{L}]$/u.test(name)
 }
 
 export function isModifier(name: string): boolean {
@@ -48,9 +48,23 @@ function inOrder(names: readonly string[]): string[] {
   return [...new Set([...present, ...names])]
 }
 
-export function keySetOf(event: KeyboardEvent, normalize: boolean): string[] {
-  const name = keyNamesByCode[event.keyCode] ?? String.fromCharCode(event.keyCode).toLowerCase()
-  const key = normalize ? (normalizedKeyNames[name] ?? event.code.toLowerCase()) : name
+/** What the key at this place writes on a US keyboard. */
+export function placeOf({ keyCode }: KeyboardEvent): string {
+  return keyNamesByCode[keyCode] ?? String.fromCharCode(keyCode).toLowerCase()
+}
+
+/**
+ * A key is called by what it writes, as menus show it: on a German keyboard "\" is at the place of "[". Its place counts
+ * if that is no Latin letter or sign, and with Shift or Alt, which change what it writes.
+ */
+function nameOf(event: KeyboardEvent): string {
+  const { key, shiftKey, altKey } = event
+  if (shiftKey || altKey || !/^[!-~\p{Script=Latin}]$/u.test(key)) return placeOf(event)
+  return key === '+' ? 'plus' : key.toLowerCase()
+}
+
+export function keySetOf(event: KeyboardEvent, normalize: boolean, name = nameOf(event)): string[] {
+  const key = normalize ? (normalizedKeyNames[name] ?? name) : name
   const held = { ctrl: event.ctrlKey, shift: event.shiftKey, alt: event.altKey, meta: event.metaKey }
   return inOrder([key, ...modifiers.filter(modifier => held[modifier])])
 }

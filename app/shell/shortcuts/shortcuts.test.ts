@@ -80,6 +80,31 @@ test.each([
   expect([press(keys).defaultPrevented, handler.mock.calls.length]).toEqual([fires, fires ? 1 : 0])
 })
 
+const pressOther = (keys: KeyboardEventInit) =>
+  new KeyboardEvent('keydown', { code: 'Minus', ctrlKey: true, bubbles: true, cancelable: true, ...keys })
+
+test.each([
+  { key: '\\', keyCode: 219, means: 'ctrl+\\' },
+  { key: '[', keyCode: 56, means: 'ctrl+[' },
+  { key: 'ß', keyCode: 219, means: 'ctrl+ß' },
+  { key: '+', keyCode: 187, means: 'ctrl+plus' },
+  { key: '?', keyCode: 188, shiftKey: true, means: 'ctrl+shift+,' },
+  { key: 'х', keyCode: 219, means: 'ctrl+[' },
+  { key: 'ч', keyCode: 88, means: 'ctrl+x' },
+])('Ctrl with the key that writes $key means $means', ({ means, ...keys }) => {
+  expect(createManager().parseKeySet(pressOther(keys), false).join('+')).toBe(means)
+})
+
+test.each([
+  { name: 'at its place', keybind: 'ctrl+[', keys: { key: 'ß', keyCode: 219 } },
+  { name: 'by its sign', keybind: 'ctrl+#', keys: { key: '#', keyCode: 191 } },
+])('a key that was recorded on another keyboard is found $name, also after a restart', ({ keybind, keys }) => {
+  const { OPEN_SETTINGS } = createManager().availableShortcuts
+  createManager().setCustomKeybinds(OPEN_SETTINGS, { keybind, keyString: '' })
+  createManager().registerShortcut(OPEN_SETTINGS, vi.fn())
+  expect(document.body.dispatchEvent(pressOther(keys))).toBe(false)
+})
+
 test('keys rest where they would disturb', () => {
   const manager = createManager()
   const { VIEW_STATUS, OPEN_SETTINGS } = manager.availableShortcuts
