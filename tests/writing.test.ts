@@ -407,6 +407,16 @@ test('whoever splits a line takes over no date from it', async () => {
   await inFile('Notes', /call Ann friday,\s*\n.*buy milk\s*$/)
 })
 
+test('a date at the end of a line is offered while words before it are changed', async () => {
+  await write('<p>|</p>')
+  await type('[] calll tomorrow')
+  await press(...Array<string>(9).fill('ArrowLeft'), 'Backspace')
+  await offers('tomorrow')
+  await press('ArrowRight')
+  await type('Ann to confirm \n')
+  await holds('<ul><li>[ ] call Ann to confirm</li></ul>')
+})
+
 test('a key finishes a repeating task after Enter has confirmed it', async () => {
   await write(`<ul>${task('a|').replace('>a', ' rrule="a:RRULE:FREQ=DAILY">a')}</ul>`)
   await press('Control+Shift+X')

@@ -15,7 +15,7 @@ import { createNlpService } from './createNlpService'
 import { createWordGap } from './createWordGap'
 import { dateCommands } from './dateCommands'
 import { rememberInheritedDates } from './inheritedDates'
-import { isMending } from './deletions'
+import { isMending } from './isMending'
 import { dropDateOfLeftTask, dropInheritedDate, typedTask } from './dropInheritedDate'
 import { dateMarksKey, drawOffer, followDateMarks, offerOf, typedDateOf, type DateSuggestion } from './dateMarks'
 

@@ -56,11 +56,12 @@ export function createDateAsker(editor: Editor, parse: DateParser): () => Promis
       editor.commands.setDecoration(ranges, { id: crypto.randomUUID(), ...datesWith(editor, reply) })
       return
     }
-    const [from, to] = [mapping.map(asked.from), mapping.map(asked.to)]
+    // What is written before a date leaves it as it is.
     const former = typedDateOf(editor.state)
-    if (former && former.to > to) return
+    if (former && former.to > editor.state.selection.to) return
+    const range = { from: mapping.map(asked.from), to: mapping.map(asked.to) }
     const unknown = { id: crypto.randomUUID(), start: null, end: null, rrule: null }
-    if (reply.names_day) editor.commands.setDecoration([{ from, to }], unknown)
+    if (reply.names_day) editor.commands.setDecoration([range], unknown)
     else if (former) editor.commands.removeDecoration(former.suggestion.id)
   }
 }

@@ -33,8 +33,10 @@ function changeMarks(change: (marks: readonly DateMark[]) => DateMark[]): Comman
 const setDecoration =
   (ranges: Range[], suggestion: DateSuggestion): Command =>
   props => {
+    const { doc, selection } = props.tr
     const offer = ranges.map(({ from, to }): DateMark => {
-      return { from, to, type: 'date-decoration', phrase: props.tr.doc.textBetween(from, to), suggestion }
+      const phrase = doc.textBetween(from, to)
+      return { from, to, type: 'date-decoration', phrase, suggestion, foundAt: selection.from }
     })
     return changeMarks(marks => [...marks.filter(({ type }) => type === 'nonsuggestion'), ...offer])(props)
   }

@@ -3,7 +3,6 @@ import { PluginKey, type EditorState, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import type { Dated } from '@/shared/dates'
 import { TASK_NODE } from '@/shared/pageHtml'
-import { isSplitting } from './deletions'
 
 /** The date and repetition that a phrase such as "every Monday" stands for. A day that cannot be told has no start. */
 export interface DateSuggestion extends Dated {
@@ -25,8 +24,8 @@ export interface DateMark extends Range {
   type: DateMarkClass
   phrase: string
   suggestion: DateSuggestion
-  /** Not offered while Enter splits the line. */
-  isOnHold?: boolean
+  /** Where the caret was when they were found. */
+  foundAt: number
 }
 
 /**
@@ -38,14 +37,17 @@ export function dateMarksOf(state: EditorState): readonly DateMark[] {
   return dateMarksKey.getState(state) ?? []
 }
 
-/** The date in the words of the caret's task, also where it is not offered. */
+/** The date in the words of the caret's task, also where it is not offered. Of words in two places, the last ones. */
 export function typedDateOf(state: EditorState): DateMark | undefined {
-  return dateMarksOf(state).find(({ type }) => type === 'date-decoration')
+  return dateMarksOf(state).findLast(({ type }) => type === 'date-decoration')
 }
 
+/** Whoever goes back to the words behind a date makes two lines with Enter. */
 export function offerOf(state: EditorState): DateMark | undefined {
   const mark = typedDateOf(state)
-  return mark?.suggestion.start && !mark.isOnHold ? mark : undefined
+  const caret = state.selection.from
+  const isSplitting = mark && mark.to <= caret && caret < mark.foundAt
+  return mark?.suggestion.start && !isSplitting ? mark : undefined
 }
 
 export function marksOfDate(marks: readonly DateMark[], suggestionId?: string): DateMark[] {
@@ -61,12 +63,15 @@ export function followDateMarks(transaction: Transaction, marks: readonly DateMa
   if (given) return given
   if (marks.length === 0) return marks
 
-  const { doc, mapping, selection, docChanged, selectionSet } = transaction
-  const isSplit = isSplitting(transaction)
+  const { doc, mapping, selection } = transaction
   const isInTask = selection.empty && selection.$from.parent.type.name === TASK_NODE
   const kept = marks
-    .map(mark => ({ ...mark, from: mapping.map(mark.from), to: mapping.map(mark.to, -1) }))
-    .map(mark => (docChanged || selectionSet ? { ...mark, isOnHold: isSplit } : mark))
+    .map(mark => ({
+      ...mark,
+      from: mapping.map(mark.from),
+      to: mapping.map(mark.to, -1),
+      foundAt: mapping.map(mark.foundAt),
+    }))
     .filter(({ from, to, phrase }) => from < to && doc.textBetween(from, to, '\n') === phrase)
     .filter(({ type, from }) => type === 'nonsuggestion' || (isInTask && doc.resolve(from).sameParent(selection.$from)))
   return kept.filter(({ suggestion: { id } }) => marksOfDate(kept, id).length === marksOfDate(marks, id).length)
