@@ -52,7 +52,7 @@ const days: Form[] = [
 
 /** A day, but which one? */
 const unknownDays = [
-  'yesterday|biweekly|(?:last|past|this|next) (?:week(?:end)?|month|year|night)',
+  'biweekly|last night|(?:this|next) (?:week(?:end)?|month|year|night)',
   `(?:in|early|late|mid) (?:${months}|spring|summer|autumn|fall|winter)`,
   `${count} (?:day|week|month)s?(?: on| from| after| before)? (?:today|tomorrow|${weekday})`,
   `(?:today|tomorrow|${weekday}) week|${weekday} after next|week \\d\\d?|(?:good|black) friday|cyber monday`,

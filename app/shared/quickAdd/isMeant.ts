@@ -1,8 +1,9 @@
 import { endOf, introduced, namesDay, namesHour, repeats, type Phrase } from './findPhrases'
 
-/** "Until friday" is only an end, "move it to friday" done before, and "photos from friday" after it. */
-const otherTime =
-  /\b(?:a|about|after|any|except|from|not|of|past|re:?|regarding|since|(?<!later )than|till|to|until) (?:the )?$/i
+/** "Until friday" is only an end, and "after friday" a beginning. */
+const limitBefore = /\b(?:after|till|until) (?:the )?$/i
+/** "Move it to friday" is done before, and "photos from friday" after it. */
+const otherTime = /\b(?:a|about|any|except|from|not|of|past|re:?|regarding|since|(?<!later )than|to) (?:the )?$/i
 /** "Move lunch from friday to monday" and "raise it from 3 to 5" name no span. */
 const change = /\b(?:change|cut|decrease|increase|lower|move|postpone|push|raise|reduce|reschedule|shift|swap)d?\b/i
 /** "Every day except sunday" and "every week until may" say more than a rule can hold that is typed here. */
@@ -21,15 +22,14 @@ const determiner = /\b(?:the|an?|this|my|our|your|his|her|their) $/i
 
 /** Whether the words say when something takes place. */
 export function isMeant(text: string, phrase: Phrase): boolean {
-  const before = text.slice(0, phrase.index)
-  if (!phrase.words.some(({ ends }) => ends) && otherTime.test(before)) return false
-  if ((/^from /i.test(phrase.text) || / from $/i.test(before)) && change.test(before)) return false
-  return tellsTime(text, phrase)
+  return !limitBefore.test(text.slice(0, phrase.index)) && tellsTime(text, phrase)
 }
 
-/** "Fix friday report" only tells which report. */
+/** The same, be it only until when. "Fix friday report" only tells which report. */
 export function tellsTime(text: string, phrase: Phrase): boolean {
   const [before, after] = [text.slice(0, phrase.index), text.slice(endOf(phrase))]
+  if (!phrase.words.some(({ ends }) => ends) && otherTime.test(before)) return false
+  if ((/^from /i.test(phrase.text) || / from $/i.test(before)) && change.test(before)) return false
   return goesOn.test(after) || standsAlone(phrase, before, after)
 }
 

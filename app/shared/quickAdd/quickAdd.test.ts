@@ -385,6 +385,8 @@ test.each([
   ['haircut next friday 5pm', true],
   ['implement heap until 20 Jan', true],
   ['fix friday report', false],
+  ['send notes from last week', false],
+  ['ask Bo about friday', false],
   ['buy christmas presents at 5', false],
 ])('whether "%s" tells a day: %s', (data, names_day) => {
   expect(answerQuickadd({ data, ts, pm_bias: true, date_format: 'US' })).toMatchObject({ names_day, start: '' })
