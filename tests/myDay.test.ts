@@ -173,6 +173,12 @@ test('an hour that is typed on the page of a coming day is meant there', async (
   await page.waitForSelector('.suggestion-list')
   await press('Enter')
   await expectInFile(fileOf(tomorrow), `yoga  start:dateTime:${set(startOfDay(tomorrow), { hours: 10 }).getTime()}`)
+
+  // In the morning or in the evening? Not at ten.
+  await press('Enter')
+  await page.keyboard.type('dentist at 7')
+  await press('Enter')
+  await expectInFile(fileOf(tomorrow), /dentist at 7\s*\n/)
 })
 
 test('on flights there and back, a task that is moved keeps the hour of each place', async () => {

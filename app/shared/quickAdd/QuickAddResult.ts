@@ -26,7 +26,10 @@ export interface QuickaddReply {
   parsed_elsewhere: string
   /** It tells only an hour, as "at 5", or only how often, as "every week". */
   leaves_day_open: boolean
-  /** The text tells a day, be it one that is not settled, as "next friday" on a tuesday, or only an end. */
+  /**
+   * The text tells a day, be it one that is not settled, as "next friday" on a tuesday, or only an end. Where an hour
+   * alone is meant on a given day, it tells that.
+   */
   names_day: boolean
 }
 

@@ -15,7 +15,8 @@ export function answerQuickadd(question: { data: string; ts: string } & Quickadd
   const { data, ts, ...options } = question
   const now = readClock(ts)
   const phrases = data.length > LONGEST_LINE ? [] : findPhrases(data, findTimeWords(data, now, options))
-  const hasDay = phrases.some(phrase => namesDay(phrase) && tellsTime(data, phrase))
+  const telling = phrases.filter(phrase => tellsTime(data, phrase))
+  const hasDay = telling.some(namesDay)
   const occasion = findOccasion(data, phrases, now, options)
   const places = occasion?.places ?? []
   const [parsed_text = '', parsed_elsewhere = ''] = places.map(({ text }) => text.trim())
@@ -26,7 +27,7 @@ export function answerQuickadd(question: { data: string; ts: string } & Quickadd
     parsed_text,
     parsed_elsewhere,
     leaves_day_open: occasion !== null && !hasDay,
-    names_day: hasDay,
+    names_day: options.day ? telling.length > 0 : hasDay,
   }
 }
 
