@@ -5,7 +5,6 @@ export const HOUR = 60
 export const HALF_DAY = 12 * HOUR
 /** The earliest hour that each word means. The last one here counts: the 2 of a "movie night" is the morning's. */
 const earliestHours: [word: RegExp, hour: number][] = [
-  [/\b(?:brunch|lunch)\b/i, 8],
   [/\b(?:cinema|concert|drinks|movies?|party|pub|table for|theat(?:er|re))\b/i, 10],
   [/\b(?:breakfast|morning|wake|alarm|get up)\b/i, 3],
   [/\b(?:dinner|supper|afternoon|evening)\b/i, 12],

@@ -134,6 +134,7 @@ describe('the assistant’s parser', () => {
     ['parents evening thursday at 6', 'parents evening', '2025-03-13 18:00', ''],
     ['movie night friday at 8', 'movie night', '2025-03-14 20:00', ''],
     ['morning run friday at 7', 'morning run', '2025-03-14 07:00', ''],
+    ['pack lunch friday at 7', 'pack lunch at 7', '2025-03-14', ''],
     ['every friday movie night at 8', 'movie night', '2025-03-14 20:00', 'WEEKLY;BYDAY=FR'],
     ['dinner in the evening at 7', 'dinner', '2025-03-12 19:00', ''],
     ['pay Ann 20 on friday', 'pay Ann 20', '2025-03-14', ''],
