@@ -39,6 +39,7 @@ const days: Form[] = [
   [`(?<one>${number})\\.(?<other>${number})\\.${shortYear}?`, readFigures],
   [`(?<lead>(?:this |next |the )coming |this |next )?(?<days>${weekday}(?:${and}${weekday})*)\\.?`, readWeekdays],
   [`(?<name>${weekday}),? (?<date>1[3-9]|2\\d|3[01])(?! (?:of |${months}))`, readNumberedWeekday],
+  [`(?<name>${weekday}),? (?<date>${number})\\.(?:0[1-9]|1[0-2])(?!\\.)`, readNumberedWeekday],
   // With an hour, "mon-fri" is every one of these days.
   [`(?<first>${weekday})${to}(?<last>${weekday})(?:(?= (?:at )?(?<clock>\\d))|)`, readWeekdayRange],
   [`(?:the )?${ordinal}(?: of (?:the|every|each) month)?`, readDayOfMonth],
@@ -148,7 +149,7 @@ function readWeekdays({ every, lead, days = '' }: Said, now: Date): Meaning | nu
   return !lead && /^(?:wed|sat|sun)$/i.test(days) ? { ...meaning, needs: 'company' } : meaning
 }
 
-/** "Friday 22" can be a later friday, or 22 of something. */
+/** "Friday 22" can be a later friday, or 22 of something, and "friday 22.05" a date or an hour. */
 function readNumberedWeekday({ name = '', date = '' }: Said, now: Date): null | undefined {
   const { fits } = onWeekdays(weekdaysOf(name))
   const later = Array.from({ length: 28 }, (_, count) => addDays(now, count + 7))

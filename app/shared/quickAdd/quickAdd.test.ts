@@ -337,6 +337,7 @@ describe('the assistant’s parser', () => {
     'passport 5 june 27',
     'pay Ann 15 may 20',
     'dentist friday 21',
+    'dentist friday 21.03',
     'laundry on sat or sun',
     'door code 0715',
     'study maths 2h',
