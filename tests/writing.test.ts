@@ -407,7 +407,7 @@ test('whoever splits a line takes over no date from it', async () => {
   await inFile('Notes', /call Ann friday,\s*\n.*buy milk\s*$/)
 })
 
-test('a date at the end of a line is offered while words before it are changed', async () => {
+test('a date is offered while words before it are changed, and before a line that stood there', async () => {
   await write('<p>|</p>')
   await type('[] calll tomorrow')
   await press(...Array<string>(9).fill('ArrowLeft'), 'Backspace')
@@ -415,6 +415,9 @@ test('a date at the end of a line is offered while words before it are changed',
   await press('ArrowRight')
   await type('Ann to confirm \n')
   await holds('<ul><li>[ ] call Ann to confirm</li></ul>')
+  await press('Home')
+  await type('feed the cat tomorrow\n\n')
+  await holds('<ul><li>[ ] feed the cat</li><li>[ ] call Ann to confirm</li></ul>')
 })
 
 test('a key finishes a repeating task after Enter has confirmed it', async () => {

@@ -29,12 +29,20 @@ export type DateParser = (text: string, day?: string) => Promise<QuickAddResult 
 export function createDateAsker(editor: Editor, parse: DateParser): () => Promise<void> {
   let lastQuestion = 0
 
+  /** The rest of a word can be the "am" behind a 7 that was a 6, or the "buy milk" before which somebody writes. */
+  async function read(text: string, upToCaret: string): Promise<QuickAddResult | null> {
+    const day = dayOfTask(editor)
+    const reply = await parse(text, day)
+    return reply?.start || reply?.names_day || text === upToCaret ? reply : parse(upToCaret, day)
+  }
+
   return async () => {
     const question = ++lastQuestion
     const asked = rangeToAsk(editor)
     if (!asked) return
     const text = editor.state.doc.textBetween(asked.from, asked.to, null, NO_LETTER)
-    const [reply, mapping] = await followChanges(editor, parse(text, dayOfTask(editor)))
+    const upToCaret = text.slice(0, editor.state.selection.from - asked.from)
+    const [reply, mapping] = await followChanges(editor, read(text, upToCaret))
     if (!reply || editor.isDestroyed) return
 
     const $end = editor.state.doc.resolve(mapping.map(asked.to, -1))
@@ -93,11 +101,11 @@ function phrasesOf({ start, parsed_text = '', parsed_elsewhere = '' }: QuickAddR
   return [parsed_text, parsed_elsewhere].map(phrase => phrase.trim()).filter(Boolean)
 }
 
+/** With the whole word at the caret. */
 function rangeToAsk({ state }: Editor): Range | null {
   const { empty, $from } = state.selection
   if (!empty || $from.parent.type.name !== TASK_NODE) return null
   const rejected = dateMarksOf(state).filter(({ type, to }) => type === 'nonsuggestion' && to <= $from.pos)
-  // The "am" behind a 7 that was a 6.
   const behind = $from.parent.textBetween($from.parentOffset, $from.parent.content.size, null, ' ')
   const restOfWord = wordBefore($from) ? behind.split(/\s/)[0]!.length : 0
   return { from: Math.max($from.start(), ...rejected.map(({ to }) => to)), to: $from.pos + restOfWord }
