@@ -51,9 +51,9 @@ const MOST_LOOKS = 10
  * Brings the files of one vault into its database. Its runs follow one another.
  *
  * The folder is listed and compared with the records. Example: "Trip.md" has another time than its page, so the page
- * gets the text of the file. "Plan.md" is gone, but "Work/Plan.md" is new and has the same time: the page has moved and
- * keeps its id. A file without a page becomes a new page, and a page without a file is deleted, unless its file is
- * still to be written.
+ * gets the text of the file. "Plan.md" is gone, but "Work/Plan.md" is new and has the same time and text: the page has
+ * moved and keeps its id. A file without a page becomes a new page, and a page without a file is deleted, unless its file
+ * is still to be written.
  */
 export class VaultImporter {
   private readonly tools: ImportTools

@@ -1,4 +1,4 @@
-import { mkdirSync, renameSync, rmSync, unlinkSync, utimesSync } from 'node:fs'
+import { cpSync, mkdirSync, renameSync, rmSync, unlinkSync, utimesSync } from 'node:fs'
 import { expect, test, vi } from 'vitest'
 import type { StoredDocument } from '@/shared/records'
 import { application, disk, load, openFolder } from '../../../tests/harness/openFolder'
@@ -126,11 +126,9 @@ test('what others did while the application was closed arrives, and unchanged fi
     ['G/moved.md', 'edited.md', 'restored.md', 'same.md'].map(name => disk.in(name)),
   )
   for (const name of ['same', 'edited', 'moved', 'restored']) expect(idOf(pages, name)).toBe(idOf(before, name))
-  expect(read.mock.calls.flat(2).map(({ filepath }) => filepath)).toEqual([
-    disk.in('edited.md'),
-    disk.in('restored.md'),
-    disk.in('G/moved.md'),
-  ])
+  expect(new Set(read.mock.calls.flat(2).map(({ filepath }) => filepath))).toEqual(
+    new Set(['edited.md', 'restored.md', 'G/moved.md'].map(name => disk.in(name))),
+  )
   const folderNames = async () => (await application.folders()).map(({ name }) => name).sort()
   await vi.waitFor(async () => expect(await folderNames()).toEqual(['F', 'G']))
   const folders = await application.folders()
@@ -186,4 +184,53 @@ test('the host is told whose the files are after a change, and not at every star
   const [plan] = await application.pages()
   await application.window.save(disk.id, 'documents', { id: plan!.id, title: 'Trip' })
   expect(await restart()).toBe(1)
+})
+
+test('beside copies with the same times each page stays itself, whatever is copied, renamed and deleted', async () => {
+  const texts = {
+    'Template/Plan.md': 'Where to?\n\nWith whom?',
+    'Template/Packing.md': 'What to take?',
+    'Tent/Plan.md': 'To the lake\n\nWith Ann',
+    'Tent/Packing.md': 'What to take?',
+    'Boat/Plan.md': 'Along the coast\n\nWith Ben',
+    'Boat/Packing.md': 'What to take?',
+    'Boat copy/Plan.md': 'Along the coast\n\nWith Ben',
+    'Boat copy/Packing.md': 'What to take?',
+    'Note.md': 'A note',
+    'Note copy.md': 'A note',
+    'Log.md': 'See [plan](Tent/Plan.md), [list](Tent/Packing.md) and [coast](Boat/Plan.md)',
+  }
+  const cloned = new Date('2026-01-01T08:00:00Z')
+  for (const [path, text] of Object.entries(texts)) {
+    disk.put(path, text)
+    utimesSync(disk.in(path), cloned, cloned)
+  }
+  await openFolder()
+  await load()
+  const idsByPath = async () => new Map((await application.pages()).map(({ id, filepath }) => [filepath, id]))
+  const before = await idsByPath()
+  const { vault } = application
+  await application.window.kill()
+
+  cpSync(disk.in('Template'), disk.in('Bike'), { recursive: true, preserveTimestamps: true })
+  rmSync(disk.in('Tent'), { recursive: true })
+  renameSync(disk.in('Boat'), disk.in('Ship'))
+  renameSync(disk.in('Note.md'), disk.in('Memo.md'))
+  await openFolder(vault)
+  await vi.waitFor(async () => {
+    const paths = (await application.pages()).map(({ filepath }) => filepath)
+    expect(paths).toContain(disk.in('Bike/Plan.md'))
+    expect(paths).not.toContain(disk.in('Tent/Plan.md'))
+  }, 10_000)
+  const after = await idsByPath()
+  for (const name of ['Plan', 'Packing']) {
+    expect(after.get(disk.in(`Template/${name}.md`))).toBe(before.get(disk.in(`Template/${name}.md`)))
+    expect([...before.values()]).not.toContain(after.get(disk.in(`Bike/${name}.md`)))
+  }
+  const renamed = { 'Boat/Plan': 'Ship/Plan', 'Boat/Packing': 'Ship/Packing', Note: 'Memo' }
+  for (const [from, to] of Object.entries(renamed))
+    expect(after.get(disk.in(`${to}.md`))).toBe(before.get(disk.in(`${from}.md`)))
+  await vi.waitFor(() =>
+    expect(disk.read('Log.md')).toBe('See [plan](Tent/Plan.md), [list](Tent/Packing.md) and [coast](Ship/Plan.md)'),
+  )
 })
