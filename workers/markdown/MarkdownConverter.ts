@@ -10,7 +10,7 @@ import { createConversionContext, listAwaitedImages, type ConversionContext } fr
 import { describeFailure } from './describeFailure'
 import type { EntityStorage } from './entityIndex/EntityStorage'
 import { changeFileReferences } from './links/changeFileReferences'
-import { findMovedFiles, mayHoldOutdatedLinks } from './links/mayHoldOutdatedLinks'
+import { findMovedFiles, holdsDeadLinks, mayHoldOutdatedLinks } from './links/mayHoldOutdatedLinks'
 import { followFiles } from './links/followFiles'
 import { withoutTitles } from './links/withoutTitles'
 import { withPresentTitles } from './links/withPresentTitles'
@@ -58,9 +58,10 @@ export class MarkdownConverter {
       const context = { ...this.contextOf(vaultId, record), followed }
       const follow = followFiles(moves, movedFiles, context)
       const hasMoved = followed.has(record.id ?? '')
-      // Where others have moved something, `[[Plan]]` stays until it is written with the page's next change.
       const mayBeOutdated = (markdown: string) =>
-        !onlyDead && mayHoldOutdatedLinks(markdown, movedFiles, hasMoved, context)
+        onlyDead
+          ? holdsDeadLinks(markdown, movedFiles, context)
+          : mayHoldOutdatedLinks(markdown, movedFiles, hasMoved, context)
       return this.renewPage(record, follow, mayBeOutdated, context)
     })
   }

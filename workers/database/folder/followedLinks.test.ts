@@ -1,6 +1,7 @@
+import { renameSync } from 'node:fs'
 import { expect, test, vi } from 'vitest'
 import type { StoredDocument } from '@/shared/records'
-import { application, disk, load, openFolder } from '../../../tests/harness/openFolder'
+import { application, byTitle, disk, load, openFolder, untilTold } from '../../../tests/harness/openFolder'
 
 test('links in the files of other pages follow a page that is renamed or moved, and nothing else there changes', async () => {
   disk.put('Work/Plan.md', 'Text')
@@ -95,4 +96,28 @@ test('a link in the properties of a page follows a page that is renamed', async 
   const plan = (await application.pages()).find(({ title }) => title === 'Plan')!
   await application.window.save(disk.id, 'documents', { id: plan.id, ...{ title: 'Aim' } })
   await vi.waitFor(() => expect(disk.read('Next.md')).toBe(text('Aim')), 5000)
+})
+
+test('links to a page that another program renames follow it, unless they lead to another page by now', async () => {
+  const texts = (trip: string) => ({
+    'Log.md': `* See [[${trip}]], [[${trip}#Day 1|it]] and [x](${trip}.md)\n* [[Work/Plan]]`,
+    'Plans.md': `---\nup: "[[Plan]]"\nprev: "[[${trip}]]"\n---\n* [[Plan]]`,
+    'Table.md': `| a |\n|---|\n| [[${trip}]] |\n`,
+  })
+  const files = { 'Trip.md': 'trip', 'Work/Plan.md': 'work', 'Plan.md': 'plan', ...texts('Trip') }
+  for (const [path, text] of Object.entries(files)) disk.put(path, text)
+  await openFolder()
+  await disk.ask['project:listRecursive']({ id: null, filepath: disk.path })
+  await load()
+  await application.window.quiet()
+  renameSync(disk.in('Trip.md'), disk.in('Journey.md'))
+  renameSync(disk.in('Plan.md'), disk.in('Aim.md'))
+  await untilTold(async () => expect(await byTitle('Journey')).toBeDefined())
+  const followed = texts('Journey')
+  const read = () => Object.fromEntries(Object.keys(followed).map(path => [path, disk.read(path)]))
+  await vi.waitFor(() => expect(read()).toEqual(followed), 10_000)
+
+  disk.put('Log.md', `${followed['Log.md']}\n* more`)
+  await untilTold(async () => expect((await byTitle('Log'))?.content).toContain('more'))
+  expect((await byTitle('Log'))?.content.match(/<inline-document-link/g)).toHaveLength(3)
 })

@@ -5,7 +5,7 @@ import { findAddressedFile, type ChangeTarget } from '@/shared/pageHtml/patterns
 import { withoutPageEnding } from '@/shared/vaultFolder'
 import { withSlashes, type ConversionContext } from '../ConversionContext'
 import { escapePath, pathBetween } from '@/shared/vaultFolder/addresses'
-import { findMovedFile, type MovedFiles } from './mayHoldOutdatedLinks'
+import { findMovedFile, leadsToPage, type MovedFiles } from './mayHoldOutdatedLinks'
 import { normalizeDocumentLink } from './normalizeDocumentLink'
 
 /**
@@ -21,7 +21,8 @@ export function followFiles(moves: MovedPaths, movedFiles: MovedFiles, context: 
     if (by === 'address') return followAddress(target)
     // The page knows by its id what `[[Plan]]` leads to. A text like it may mean a page that is still to come.
     const isFollowed = by === 'name' && (place === 'header' || /\.\w+$/.test(withoutPageEnding(target)))
-    return isFollowed ? followName(target, movedFiles, context) : null
+    const stays = moves.onlyDead && leadsToPage(`/${withoutPageEnding(target)}.md`, context)
+    return isFollowed && !stays ? followName(target, movedFiles, context) : null
   }
 }
 

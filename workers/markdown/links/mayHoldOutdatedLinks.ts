@@ -46,18 +46,35 @@ export function mayHoldOutdatedLinks(
   const isOutdated = (link: string) =>
     findMovedFile(link, movedFiles) !== undefined || ((hasMoved || movedFiles.has(keyOf(link))) && isAmbiguous(link))
 
+  return listLinks(markdown).some(isOutdated)
+}
+
+/** Whether a link of the text leads nowhere since these files have moved. */
+export function holdsDeadLinks(markdown: string, movedFiles: MovedFiles, context: ConversionContext): boolean {
+  return listLinks(markdown).some(link => findMovedFile(link, movedFiles) && !leadsToPage(link, context))
+}
+
+/** Whether a page lies there now. What has moved is also found at its former paths. */
+export function leadsToPage(link: string, { storage, vaultId }: ConversionContext): boolean {
+  const found = storage.getByIndex(vaultId, EntityType.DOCUMENT, link)
+  return found.some(({ filepath }) => endsWith(withSlashes(filepath ?? '', storage.sep), link))
+}
+
+function listLinks(markdown: string): string[] {
   return markdown
     .split('\n')
     .flatMap(extractWikilinks)
     .flatMap(link => resolveWikilink(link.slice(2, -2).replaceAll('\\|', '|')))
-    .some(({ link }) => isOutdated(link))
+    .map(({ link }) => link)
 }
 
 /** Where the file of this link is now, if it was moved or renamed so that the link does not find it any more. */
 export function findMovedFile(link: string, movedFiles: MovedFiles): string | undefined {
-  const key = pathKey(withoutPageEnding(link))
-  const endsSo = (path: string) => pathKey(withoutPageEnding(path)).endsWith(key)
-  return movedFiles.get(keyOf(link))?.find(({ from, to }) => endsSo(from) && !endsSo(to))?.to
+  return movedFiles.get(keyOf(link))?.find(({ from, to }) => endsWith(from, link) && !endsWith(to, link))?.to
+}
+
+function endsWith(path: string, link: string): boolean {
+  return pathKey(withoutPageEnding(path)).endsWith(pathKey(withoutPageEnding(link)))
 }
 
 function keyOf(path: string): string {
