@@ -14,6 +14,7 @@ import type { EditorContext, EditorSurroundings } from './EditorContext'
 import { editorExtensionRegistry } from './editorExtensionRegistry'
 import { EditorFocus } from './EditorFocus'
 import { EditorUtils } from './EditorUtils'
+import { followHistory } from './history/followHistory'
 import { comesFromElsewhere } from './history/OthersLines'
 import { PageEditor } from './PageEditor'
 
@@ -157,6 +158,7 @@ export class EditorController {
     const { state, view } = this.editor
     const transaction = comesFromElsewhere(state.tr).setMeta('preventUpdate', true)
     changeDocumentTo(transaction, parsePage(content, state.schema))
+    followHistory(transaction, state)
     if (transaction.docChanged) view.dispatch(transaction)
     if (emitUpdate || (hadUnreportedChanges && content !== html)) this.onUpdate()
   }

@@ -5,7 +5,7 @@ import type { EditorState, PluginKey, Transaction } from '@tiptap/pm/state'
 import { dropPoint, Mapping } from '@tiptap/pm/transform'
 
 const FROM_ELSEWHERE = 'isFromElsewhere'
-const historyKey = history().spec.key as PluginKey
+export const historyKey = history().spec.key as PluginKey
 
 /**
  * How lines begin that came whole from elsewhere. Undo and redo bring back the same objects, and a line in which the
@@ -35,8 +35,13 @@ export const OthersLines = Extension.create({
  */
 export function keepOthersLines(transactions: readonly Transaction[], state: EditorState): Transaction | null {
   const [first] = transactions as [Transaction]
-  if (first.getMeta(FROM_ELSEWHERE)) noteLines(first)
-  if ((first.getMeta(historyKey) as { redo: boolean } | undefined)?.redo !== false) return null
+  const step = first.getMeta(historyKey) as { redo: boolean } | undefined
+  if (first.getMeta(FROM_ELSEWHERE)) {
+    // What counts as undone or redone was written here.
+    if (!step) noteLines(first)
+    return null
+  }
+  if (step?.redo !== false) return null
 
   const { tr } = state
   const left = new Set(linesIn(tr.doc).map(({ line }) => line.firstChild))

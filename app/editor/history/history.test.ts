@@ -4,6 +4,7 @@ import { type Command, EditorState, Selection, type Transaction } from '@tiptap/
 import { expect, test } from 'vitest'
 import { pageSchema, readPageHtml, writePageHtml } from '@/shared/pageHtml'
 import { changeDocumentTo } from '../content/changeDocumentTo'
+import { followHistory } from './followHistory'
 import { comesFromElsewhere, keepOthersLines } from './OthersLines'
 
 /** A page in which a person writes while others change it. */
@@ -37,6 +38,7 @@ class Page {
   others(html: string): void {
     const transaction = comesFromElsewhere(this.state.tr)
     changeDocumentTo(transaction, this.read(html))
+    followHistory(transaction, this.state)
     this.apply(transaction)
   }
 
@@ -75,6 +77,34 @@ test('what others wrote is replaced, moved and redone like any other text', () =
   expect(step(undo)).toBe('<p>one</p><p>theirs</p>')
   expect(step(redo)).toBe('<p>x</p>')
   expect(step(redo)).toBe('<p>x</p><p>theirs</p>')
+})
+
+test('what another program takes back, such as `git stash`, is not undone once more, and comes back as it was', () => {
+  const page = new Page('<p>one</p><h2 data-id="a">two</h2><p>three</p>')
+  const step = (command: Command) => {
+    page.do(command)
+    return page.html
+  }
+  page.replaceAll('<p>one</p><p>three</p>')
+  page.write(' more')
+  // A heading that is read anew has another id.
+  const former = '<p>one</p><h2 data-id="b">two</h2><p>three</p><p></p>'
+  page.others(former)
+  expect(step(undo)).toBe(former)
+  expect(step(redo)).toBe('<p>one</p><p>three</p><p></p>')
+  expect(step(undo)).toBe(former)
+
+  page.others('<p>one</p><p>three more</p>')
+  expect(step(redo)).toBe('<p>one</p><p>three more</p>')
+  expect(step(undo)).toBe('<p>one</p><p>three</p>')
+})
+
+test('a line that somebody shortens elsewhere is not doubled by redo', () => {
+  const page = new Page('<p>one two three</p>')
+  page.write(' four')
+  page.others('<p>one two</p>')
+  page.do(redo)
+  expect(page.html).toBe('<p>one two</p>')
 })
 
 test('no line of others is lost, whatever is undone and redone', () => {
