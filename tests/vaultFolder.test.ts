@@ -99,3 +99,20 @@ test('what is typed in a page whose file goes away lands in no other page, and w
   await openPage(page, 'Neighbour')
   await page.waitForFunction(() => !window.services.entities.page.list().some(({ title }) => title === 'Draft'))
 })
+
+test('pictures of a page that is first opened while its disk is away appear when it is back', async () => {
+  const { folder, page } = application
+  await writeFile(join(folder, 'bay.svg'), '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="9"/>')
+  await writeFile(join(folder, 'Bay.md'), '![](bay.svg)\n\nThe bay ![](bay.svg) at night')
+  await page.waitForFunction(() => window.services.entities.page.list().some(({ title }) => title === 'Bay'))
+  await rename(folder, `${folder}-away`)
+  await page.waitForSelector('::-p-text(The folder of this vault)')
+  await openPage(page, 'Bay')
+  await page.waitForSelector('.ProseMirror .missing')
+  await rename(`${folder}-away`, folder)
+  await page.waitForFunction(
+    () =>
+      [...document.querySelectorAll<HTMLImageElement>('.ProseMirror img')].filter(img => img.naturalWidth === 40)
+        .length === 2,
+  )
+})

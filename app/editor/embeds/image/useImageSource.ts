@@ -29,6 +29,7 @@ export function useImageSource(props: ShownImage) {
   const [vaults, images, account] = [useVaultStore(), useImageStore(), useUserStore()]
   const attributes = computed(() => props.node.attrs as Record<'id' | 'src' | 'data', string | null>)
   const record = computed(() => (attributes.value.id ? images.byId(attributes.value.id) : null))
+  /** Empty where nothing can be shown. Who shows the image empties it if it does not load. */
   const src = ref('')
   /** Until it is known whether there is an image. */
   const isAwaited = ref(true)
@@ -107,9 +108,12 @@ export function useImageSource(props: ShownImage) {
     }
   }
 
-  // Whoever signs in again sees what could not be had before.
+  const isDiskAway = () => Boolean(vaults.vaultStatus(vaults.active?.id ?? '')?.isFolderAway)
+  const returnsOfDisk = ref(0)
+  watch(isDiskAway, isAway => void (isAway || returnsOfDisk.value++))
+  // Whoever signs in again, or connects the disk again, sees what could not be had before.
   watch(
-    [source, () => Boolean(account.credentials)] as const,
+    [source, () => Boolean(account.credentials), returnsOfDisk] as const,
     ([next], _previous, onCleanup) => {
       let outdated = false
       onCleanup(() => (outdated = true))
