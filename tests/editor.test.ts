@@ -138,6 +138,10 @@ test('the editor stores pages as everybody else reads them', async () => {
 })
 
 const item = (...lines: string[]) => lines.map(line => `<li>${line}</li>`).join('')
+const grid = (...rows: string[][]) => {
+  const cells = rows.map(row => `<tr>${row.map(cell => `<td><p>${cell}</p></td>`).join('')}</tr>`)
+  return `<table><tbody>${cells.join('')}</tbody></table>`
+}
 const pageLink = '<inline-document-link title="Plan"></inline-document-link>'
 
 test.each([
@@ -427,6 +431,11 @@ test.each([
     gives: `<ul>${item('[ ] ab')}</ul><p></p>`,
   },
   { keys: ['Shift+Enter', '"x"'], on: '<p>a|b</p>', gives: '<p>a</p><p>xb</p>' },
+  {
+    keys: ['Control+c', 'Control+End', 'Control+v'],
+    on: '<h2>|a|</h2><p></p>',
+    gives: '<h2>a</h2><h2>a</h2><p></p>',
+  },
 
   { keys: ['"b"', 'Control+z', 'Control+Shift+z', 'Control+Shift+z'], on: '<p>a|</p>', gives: '<p>ab</p>' },
 
@@ -574,6 +583,12 @@ test.each([
       '<pre><code class="language-js">- e\n\nf</code></pre><p></p>',
   },
   {
+    name: 'a line in a cell stays one, so that its file can hold the table',
+    text: '# a',
+    on: `${grid(['|'])}<p></p>`,
+    gives: `${grid(['# a'])}<p></p>`,
+  },
+  {
     name: 'lines join the text at both ends',
     text: 'a\n\nb',
     on: '<p>x|y</p>',
@@ -669,6 +684,30 @@ test.each([
     to: 'b',
     gives: '<blockquote><p>a</p><p>a</p><p>b</p></blockquote><p></p>',
   },
+  {
+    name: 'a part of a line is words',
+    on: '<h2>a |*b*|</h2><p>c</p>',
+    to: 'c',
+    gives: '<h2>a *b*</h2><p>*b*c</p>',
+  },
+  {
+    name: 'so is a whole line without its line break',
+    on: `<ul>${item('[x] |a|')}</ul><h2>b</h2><p></p>`,
+    to: 'b',
+    gives: `<ul>${item('[x] a')}</ul><h2>ab</h2><p></p>`,
+  },
+  {
+    name: 'what stands in a cell makes no table',
+    on: `${grid(['|a</p><p>b|'])}<p>c</p>`,
+    to: 'c',
+    gives: `${grid(['a</p><p>b'])}<p>a</p><p>bc</p>`,
+  },
+  {
+    name: 'a heading is words in a cell',
+    on: `<h2>|a|</h2>${grid(['b'])}<p></p>`,
+    to: 'b',
+    gives: `<h2>a</h2>${grid(['ab'])}<p></p>`,
+  },
 ])('copied here: $name', async ({ on, to, gives }) => {
   await write(on)
   await moveByClipboard('copy', to)
@@ -693,11 +732,6 @@ test('cells that are cut are pasted back into their places', async () => {
   await moveByClipboard('cut')
   await expectShown(table)
 })
-
-const grid = (...rows: string[][]) => {
-  const cells = rows.map(row => `<tr>${row.map(cell => `<td><p>${cell}</p></td>`).join('')}</tr>`)
-  return `<table><tbody>${cells.join('')}</tbody></table>`
-}
 
 test.each([
   { name: 'one cell goes where the caret is', on: [['no. | x', 'b']], copied: [['1']], gives: [['no. 1^ x', 'b']] },

@@ -61,6 +61,7 @@ import { MarkdownPaste } from './paste/markdown/MarkdownPaste'
 import { createOrdinaryClipboard } from './paste/OrdinaryClipboard'
 import { PastedBack } from './paste/PastedBack'
 import { PastedCells } from './paste/PastedCells'
+import { PastedWords } from './paste/PastedWords'
 import { QuotedLines } from './paste/QuotedLines'
 import { ScrollWhilePressed } from './ScrollWhilePressed'
 import { createSlashMenu } from './slash/SlashMenu'
@@ -159,6 +160,7 @@ basic(context => [
   createOrdinaryClipboard(context),
   ForeignPaste,
   QuotedLines,
+  PastedWords,
 ])
 full(() => [MarkdownPaste, PastedLines, PastedBlocks, PastedRows])
 full(() => EditorKbd)

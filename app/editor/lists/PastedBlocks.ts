@@ -23,7 +23,7 @@ function handlePaste(view: EditorView, { clipboardData }: ClipboardEvent, slice:
   const { selection, tr } = state
   const blocks = slice.content.content
   if (!isInList(selection.$from)) return pasteCode(view, clipboardData?.getData('text/html') ?? '', slice)
-  if (fitsIntoList(blocks) || isWords(blocks) || !blocks.every(isWhole)) return false
+  if (fitsIntoList(blocks) || !blocks.every(isWhole)) return false
   insertBlocks(tr, blocks)
   dispatch(tr.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
   return true
@@ -38,12 +38,6 @@ function pasteCode({ state, dispatch }: EditorView, html: string, { content, ope
   const tr = state.tr.replaceSelection(new Slice(content, isFirst ? 0 : openStart, isLast ? 0 : openEnd))
   dispatch(tr.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
   return true
-}
-
-/** Whether it is a single line of text, whatever block it was copied from. Then it is pasted as text. */
-function isWords([block, ...others]: readonly Node[]): boolean {
-  if (!block || others.length > 0) return false
-  return block.isTextblock ? !block.textContent.includes('\n') : isWords(block.children)
 }
 
 /** Whether the block is complete. A copied selection can begin in the middle of a table or item. */

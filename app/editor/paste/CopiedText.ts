@@ -1,12 +1,12 @@
 import { Extension } from '@tiptap/core'
 import { Fragment, Slice, type Node } from '@tiptap/pm/model'
-import { Plugin, PluginKey, type EditorState } from '@tiptap/pm/state'
+import { Plugin, PluginKey, TextSelection, type EditorState, type Selection } from '@tiptap/pm/state'
+import { cellAround } from '@tiptap/pm/tables'
 import { readPageWords } from '@/entities/page/plainPageWords'
 import { writePageHtml } from '@/shared/pageHtml'
 
 /**
- * Prepares what is copied. As plain text it has one line for each line of the page, and of a list only what was
- * selected.
+ * Prepares what is copied. As plain text it has one line for each line of the page.
  */
 export const CopiedText = Extension.create({
   name: 'copiedText',
@@ -16,7 +16,7 @@ export const CopiedText = Extension.create({
       key: new PluginKey('copiedText'),
       props: {
         clipboardTextSerializer: ({ content }) => textOf(Fragment.from(content.content.flatMap(withRowsAsLines)), '\n'),
-        transformCopied: (slice, { state }) => withoutList(slice, state),
+        transformCopied: (slice, { state }) => withoutPlace(slice, state),
       },
     }),
   ],
@@ -44,13 +44,28 @@ export function textOfElement(node: Node): string {
 }
 
 /**
- * If only a few words of a list item are copied, the list around them is left out. Otherwise pasting them into an empty
- * line would make a list there.
+ * A part of a line is copied as words, without the heading, quote or item in which it stands, and what stands in a cell
+ * without its table.
  */
-function withoutList(slice: Slice, { selection: { $from, $to } }: EditorState): Slice {
-  const isInOneLine = $from.sameParent($to) && $from.parent.isTextblock
-  const isWholeLine = $from.parentOffset === 0 && $to.parentOffset === $to.parent.content.size
-  const isInList = $from.node(-1)?.type.name === 'listItem'
-  if (!isInOneLine || isWholeLine || !isInList) return slice
-  return new Slice($from.parent.content.cut($from.parentOffset, $to.parentOffset), 0, 0)
+function withoutPlace(slice: Slice, { selection, schema }: EditorState): Slice {
+  const { $from, $to, from, to } = selection
+  if (!(selection instanceof TextSelection)) return slice
+  if (isPartOfLine(selection)) {
+    const words = $from.parent.content.cut($from.parentOffset, $to.parentOffset)
+    return new Slice(Fragment.from(schema.nodes.paragraph!.create(null, words)), 1, 1)
+  }
+  const $cell = cellAround($from)
+  if (!$cell || $cell.pos !== cellAround($to)?.pos) return slice
+  const start = $cell.pos + 1
+  return $cell.nodeAfter!.slice(from - start, to - start, true)
+}
+
+/** A block of code can have several lines. */
+function isPartOfLine({ $from, $to }: Selection): boolean {
+  const { parent, parentOffset: start } = $from
+  const end = $to.parentOffset
+  if (!$from.sameParent($to)) return false
+  const read = (from: number, to: number) => parent.textBetween(from, to, null, ' ')
+  const isWhole = /^$|\n$/.test(read(0, start)) && /^$|^\n/.test(read(end, parent.content.size))
+  return !isWhole && !read(start, end).includes('\n')
 }

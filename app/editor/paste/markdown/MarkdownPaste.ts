@@ -90,8 +90,9 @@ function replaceRun(transaction: Transaction, { start, end, paragraphs }: Run): 
   const blocks = readMarkdownLines(paragraphs, doc.type.schema)?.map(withIds)
   if (!blocks) return
   const $start = doc.resolve(start)
+  const isLineInCell = paragraphs.length === 1 && $start.parent.type.spec.tableRole
   const isAllowed = $start.parent.canReplace($start.index(), $start.index() + paragraphs.length, Fragment.from(blocks))
-  if (!isAllowed) return
+  if (isLineInCell || !isAllowed) return
 
   const hasCaret = selection.from > start && selection.from < end
   transaction.replaceWith(start, end, blocks)
