@@ -47,9 +47,9 @@ function textBeforeRule(state: EditorState): string | null {
   return null
 }
 
-/** Whether a mark or formula ends with the text, when this goes on with `next`. */
+/** Whether a mark or formula ends with the text, when this goes on with `next`. Behind a point, a word may follow. */
 function endsSigned(text: string, next = ''): boolean {
-  const line = text + next
+  const line = text + next.replace('.', '.a')
   return [findFormulas(line), ...markSigns.map(sign => findMarked(line, sign))].some(found =>
     found.some(signed => signed.index + signed.text.length === text.length),
   )

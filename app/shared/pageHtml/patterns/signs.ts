@@ -17,10 +17,13 @@ export const leadingFormulaSource = String.raw`\$\$(?!\s*\$)((?:[^$\\]|\\[^])+)\
 
 export const markSigns = ['**', '__', '*', '_', '~~', '=='] as const
 
+/** Names in programs, such as "__init__.py" and "__call__()", are no marked text. */
+const noName = String.raw`(?!__[a-z]+__(?:\(|\.\p{L}))`
+
 /** Marked text. The signs have to touch it, and no word goes on outside: "a == b" and "a==b" are none. */
 export function markSource(sign: string): string {
   const [signs, one] = [sign, sign[0]!].map(text => text.replace(/[*]/g, '\\$&'))
-  return `${signs}(?![\\s${one}])([^${one}\\n]*[^\\s${one}\\\\])${signs}(?!${one}|${wordLetter})`
+  return `${noName}${signs}(?![\\s${one}])([^${one}\\n]*[^\\s${one}\\\\])${signs}(?!${one}|${wordLetter})`
 }
 
 const lettersBefore = new RegExp(`${wordLetter}$`, 'u')
