@@ -477,6 +477,15 @@ test.each([
     gives: '<p>https://a.example</p><p>https://b.example</p>',
   },
   {
+    name: 'headings and header cells are bold without signs',
+    text: '<h2 style="font-weight: 600">a</h2><h3>b <b>c</b></h3><table><tr><th><b>d</b></th></tr><tr><td><b>e</b></td></tr></table>',
+    type: 'text/html',
+    on: '<p>|</p>',
+    gives:
+      '<h2>a</h2><h3>b <strong>c</strong></h3>' +
+      '<table><tbody><tr><th><p>d</p></th></tr><tr><td><p><strong>e</strong></p></td></tr></tbody></table><p></p>',
+  },
+  {
     name: 'words around a line break stay two',
     text: '<b>a</b><br>b',
     type: 'text/html',

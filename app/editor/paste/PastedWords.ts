@@ -1,9 +1,10 @@
 import { Extension } from '@tiptap/core'
-import { Slice, type Node } from '@tiptap/pm/model'
+import { Fragment, Slice, type Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey, type EditorState } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { isInTable } from '@tiptap/pm/tables'
 import { isInList } from '../lists/insertBesideList'
+import { withoutWeight } from './withoutWeight'
 
 /**
  * A single line is pasted as words, whatever block it comes from: the line in which they are pasted stays what it is. Only
@@ -15,8 +16,11 @@ export const PastedWords = Extension.create({
 })
 
 function transformPasted(slice: Slice, { state, dragging }: EditorView): Slice {
-  const line = !dragging && !isEmptyParagraph(state) ? lineIn(slice.content.content) : null
-  return line ? new Slice(line.content, 0, 0) : slice
+  // What is dragged within the page is only moved.
+  if (dragging) return slice
+  const blocks = slice.content.content.map(block => withoutWeight(block))
+  const line = isEmptyParagraph(state) ? null : lineIn(blocks)
+  return line ? new Slice(line.content, 0, 0) : new Slice(Fragment.from(blocks), slice.openStart, slice.openEnd)
 }
 
 /** One that stands for itself, and not for an item or cell. */
