@@ -440,6 +440,16 @@ test.each([
   { keys: ['"b"', 'Control+z', 'Control+Shift+z', 'Control+Shift+z'], on: '<p>a|</p>', gives: '<p>ab</p>' },
 
   // Marks
+  {
+    keys: ['End', '"."'],
+    on: '<p>|a <a href="https://b.example">https://b.example</a></p>',
+    gives: '<p>a <a https://b.example>https://b.example</a>.</p>',
+  },
+  {
+    keys: ['Control+e'],
+    on: '<p>|a <a href="https://b.example">https://b.example</a> <a href="https://b.example">c</a>|</p>',
+    gives: '<p><code>a https://b.example <a https://b.example>c</a></code></p>',
+  },
   { keys: ['"[it](https://a.example) x"'], on: '<p>|</p>', gives: '<p><a https://a.example>it</a> x</p>' },
   { keys: ['"2 * 3 * 4 *it* "'], on: '<p>|</p>', gives: '<p>2 * 3 * 4 <em>it</em> </p>' },
   { keys: ['"README.md a.com "'], on: '<p>|</p>', gives: '<p>README.md <a http://a.com>a.com</a> </p>' },
@@ -465,16 +475,18 @@ test.each([
     gives: '<p>a <a https://a.example>b</a></p>',
   },
   {
-    name: 'an address among words stays text',
-    text: 'https://a.example b',
+    name: 'addresses among words become links, but not in code, nor where they define what a link leads to',
+    text: 'https://a.example, `https://b.example` c.In d@e.com\n[f]: https://g.example',
     on: '<p>|</p>',
-    gives: '<p>https://a.example b</p>',
+    gives:
+      '<p><a https://a.example>https://a.example</a>, <code>https://b.example</code> c.In <a mailto:d@e.com>d@e.com</a></p>' +
+      '<p>[f]: https://g.example</p>',
   },
   {
     name: 'addresses on lines of their own stay two',
     text: 'https://a.example\nhttps://b.example',
     on: '<p>|</p>',
-    gives: '<p>https://a.example</p><p>https://b.example</p>',
+    gives: '<p><a https://a.example>https://a.example</a></p><p><a https://b.example>https://b.example</a></p>',
   },
   {
     name: 'headings and header cells are bold without signs',

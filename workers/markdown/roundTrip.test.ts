@@ -98,6 +98,11 @@ test.each([
     html: '<p><code>&lt;img src="a.png"&gt;</code></p>',
     markdown: '`<img src="a.png">`\n',
   },
+  {
+    name: 'a link that is its own address, beside text that looks like one',
+    html: '<p><a href="https://a.org">https://a.org</a> b@1.2.3 c_d</p>',
+    markdown: 'https://a.org b@1.2.3 c_d\n',
+  },
   { name: 'a line break', html: '<p>a<br>b</p>', markdown: 'a\nb\n' },
   {
     name: 'a highlight in two colours',

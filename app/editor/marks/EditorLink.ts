@@ -17,6 +17,7 @@ import { wordBefore } from '../wordBefore'
 import { isOwnedAddress } from './addressOwners'
 import { followDefinitions } from './followDefinitions'
 import { isQuoted } from './isQuoted'
+import { leaveAddress, linkInWord, linkPasted, unlinkCode } from './writtenAddresses'
 
 /** "[text](address)", but not "![text](address)", which is an image. */
 const typedLink = /(?<!!)\[([^[\]]+)\]\(([^)]+)\)$/
@@ -61,6 +62,9 @@ export function createLink(context: EditorContext) {
       return [
         onlyWhileTyping(linkTyped!),
         linkBesideSigns(this.type, this.options.shouldAutoLink),
+        linkPasted(this.type, this.options.shouldAutoLink),
+        leaveAddress(this.type),
+        unlinkCode(this.type),
         pasteLink(this.type, services),
         openLink(context),
         followDefinitions(this.type),
@@ -130,9 +134,8 @@ function linkBesideSigns(type: MarkType, isWanted: (address: string) => boolean)
       if (!isBehind || !areTyped(transactions) || !/^\s$/.test(doc.textBetween($from.pos, selection.from, '\n')))
         return null
       const word = wordBefore($from)
-      const [link, ...others] = find(word)
-      if (!link || others.length > 0 || !isWanted(link.value)) return null
-      if (/[\p{L}\p{N}#@]/u.test(word.slice(0, link.start) + word.slice(link.end))) return null
+      const link = linkInWord(word, isWanted)
+      if (!link) return null
 
       const start = $from.pos - word.length
       const [from, to] = [start + link.start, start + link.end]

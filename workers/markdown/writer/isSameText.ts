@@ -7,22 +7,27 @@ import { writeMention } from './writeMention'
 
 /** Whether a text that was read back is what was meant. An address such as "https://a.org" may have become a link. */
 export function isSameText(found: readonly Node[], meant: readonly Node[], context: ConversionContext): boolean {
-  const description = describe(meant, false, context)
-  return describe(found, false, context) === description || describe(found, true, context) === description
+  const links = addressesIn(meant)
+  return describe(found, links, context) === describe(meant, links, context)
 }
 
 /** The same where blanks at the ends of a line do not count: in headings, list items and cells. */
 export function isSameLine(found: readonly Node[], meant: readonly Node[], context: ConversionContext): boolean {
-  const description = describe(meant, false, context).trim()
-  return describe(found, false, context).trim() === description || describe(found, true, context).trim() === description
+  const links = addressesIn(meant)
+  return describe(found, links, context).trim() === describe(meant, links, context).trim()
 }
 
-function describe(nodes: readonly Node[], ignoresOwnAddresses: boolean, context: ConversionContext): string {
+function addressesIn(nodes: readonly Node[]): ReadonlySet<unknown> {
+  return new Set(nodes.flatMap(({ marks }) => marks.map(({ attrs }) => attrs.href as unknown)))
+}
+
+/** An address that is a link by itself counts as text, unless it is one of these links. */
+function describe(nodes: readonly Node[], links: ReadonlySet<unknown>, context: ConversionContext): string {
   let description = ''
   let lastMarks = ''
   for (const node of nodes.flatMap(node => asInFile(node, context))) {
     const marks = node.marks
-      .filter(mark => !ignoresOwnAddresses || !isOwnAddress(mark, node))
+      .filter(mark => links.has(mark.attrs.href) || !isOwnAddress(mark, node))
       .map(describeMark)
       .join()
     // Whether a blank is bold cannot be seen.

@@ -2,6 +2,7 @@ import { Extension } from '@tiptap/core'
 import { Fragment, Slice, type Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey, Selection, type Transaction } from '@tiptap/pm/state'
 import { blocksWithId } from '@/shared/pageHtml'
+import { changedPart } from '../changedPart'
 import { leaveToEngine } from '../pasting'
 import { isWritten } from './isWritten'
 import { readMarkdownLines } from './readMarkdownLines'
@@ -43,11 +44,8 @@ export const MarkdownPaste = Extension.create({
         appendTransaction([first], before, { doc, tr }) {
           const event: unknown = first?.getMeta('uiEvent')
           if ((event !== 'paste' && event !== 'drop') || !isRead) return null
-          const start = before.doc.content.findDiffStart(doc.content)
-          const end = before.doc.content.findDiffEnd(doc.content)
-          if (start === null || !end) return null
-
-          for (const run of findParagraphs(doc, start, Math.max(start, end.b)).reverse()) replaceRun(tr, run)
+          const { from, to } = changedPart(before.doc, doc)
+          for (const run of findParagraphs(doc, from, to).reverse()) replaceRun(tr, run)
           return tr.docChanged ? tr : null
         },
       }),
@@ -90,7 +88,8 @@ function replaceRun(transaction: Transaction, { start, end, paragraphs }: Run): 
   const blocks = readMarkdownLines(paragraphs, doc.type.schema)?.map(withIds)
   if (!blocks) return
   const $start = doc.resolve(start)
-  const isLineInCell = paragraphs.length === 1 && $start.parent.type.spec.tableRole
+  // A heading in a cell would make HTML of the whole table in its file.
+  const isLineInCell = paragraphs.length === 1 && Boolean($start.parent.type.spec.tableRole)
   const isAllowed = $start.parent.canReplace($start.index(), $start.index() + paragraphs.length, Fragment.from(blocks))
   if (isLineInCell || !isAllowed) return
 
