@@ -33,6 +33,7 @@ beforeAll(async () => {
       'Review.md': '#meeting-notes\n\n## Notes:\nall agreed',
       'Soup.md': '#recipe #winter\nleeks',
       'Trip.md': 'Before [[Soup]] and [the review](Review.md).\nlast words',
+      'Novel.md': 'and then\n\n'.repeat(80),
       'Photos.md': 'energy\nrain',
       'Board.md': 'energy\nrain',
       'Long.md': Array.from({ length: 90 }, (_, at) => `word${at}`).join('\n\n'),
@@ -184,6 +185,20 @@ test('whoever opens a page again goes on where they wrote, also after a restart'
   await find('Trip')
   await type(' and on')
   await expectFile('Trip', /last words(, more)+ here too and on and on\s*$/)
+})
+
+test('a long page that was only read comes back where it was scrolled to, and has the caret', async () => {
+  await find('Novel')
+  const { x, y } = await boxOf(page, '.ProseMirror')
+  await page.mouse.move(x + 20, y + 20)
+  await page.mouse.wheel({ deltaY: 900 })
+  const scrolled = () => page.$eval('#editor-wrapper', ({ scrollTop }) => scrollTop)
+  await eventually(async () => expect(await scrolled()).toBe(900))
+  await find('Soup')
+  await press('Control', '[')
+  await expectShown('Novel')
+  await page.waitForSelector('.ProseMirror:focus')
+  expect(await scrolled()).toBe(900)
 })
 
 test.each<[string, KeyInput[], RegExp]>([

@@ -9,6 +9,9 @@ const ANY_TAB = 'any'
 const MOST_PAGES = 500
 const CARET = 'caret of '
 
+/** How far the page of a tab is scrolled. */
+export const PAGE_SCROLL = 'page'
+
 /** Where the caret of a page is. My Day shows many pages in one tab. */
 export const caretOf = (pageId: string | null) => `${CARET}${pageId}`
 
