@@ -1,20 +1,30 @@
 let running = 0
 
-/** Scrolls until the element is in the middle. A scroll that is still running is given up for the new one. */
-export function scrollIntoMiddle(element: Element, duration: number, onEnd: () => void): void {
-  const scroller = scrollerOf(element)
-  const area = scroller.getBoundingClientRect()
-  const { top, height } = element.getBoundingClientRect()
-  const start = scroller.scrollTop
-  const distance = top + height / 2 - (area.top + area.height / 2)
+/**
+ * Scrolls until the element is in the middle, or what `measure` finds in it. A scroll that is still running is given up
+ * for the new one.
+ */
+export function scrollIntoMiddle(
+  element: Element,
+  duration: number,
+  onEnd: () => void,
+  measure: () => Pick<DOMRect, 'top' | 'bottom'> = () => element.getBoundingClientRect(),
+): void {
   const isMotionReduced = matchMedia('(prefers-reduced-motion: reduce)').matches
   const began = performance.now()
   const thisScroll = ++running
+  let share = 1
 
   const step = (now: number) => {
     if (thisScroll !== running) return
+    if (!element.isConnected) return onEnd()
     const progress = isMotionReduced ? 1 : Math.min(1, Math.max(0, now - began) / duration)
-    scroller.scrollTop = start + distance * (1 - (1 - progress) ** 3)
+    const shareLeft = (1 - progress) ** 3
+    // Measured anew in every frame, since pictures above may still get their height.
+    const scroller = scrollerOf(element)
+    const [area, { top, bottom }] = [scroller.getBoundingClientRect(), measure()]
+    scroller.scrollTop += ((top + bottom - area.top - area.bottom) / 2) * (1 - shareLeft / share)
+    share = shareLeft
     if (progress < 1) requestAnimationFrame(step)
     else onEnd()
   }

@@ -21,7 +21,12 @@ export const FoundWord = Extension.create({
     showFound:
       words =>
       ({ tr }) =>
-        Boolean(tr.setSelection(Selection.near(tr.doc.resolve(words.at(-1)!.to))).setMeta(key, words)),
+        Boolean(
+          tr
+            .setSelection(Selection.near(tr.doc.resolve(words.at(-1)!.to)))
+            .setMeta(key, words)
+            .scrollIntoView(),
+        ),
   }),
 
   addProseMirrorPlugins: () => [

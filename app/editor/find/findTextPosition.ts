@@ -15,10 +15,14 @@ const readAttributes = ['expression', 'alt', 'title', 'href', 'src']
  * A number, an amount or a time is found as a whole: "500" in "12.500". Who writes on stands behind it, not in it.
  */
 export function findTextPosition(doc: Node, text: string): Range | undefined {
-  const matches = findMatches(doc, text)
-  const isWord = ({ from }: Range) => !wordCharacter.test(doc.textBetween(from - 1, from)) && !isInNumber(doc, from)
-  const match = matches.find(isWord) ?? matches[0]
+  const match = findWords(doc, text)[0] ?? findMatches(doc, text)[0]
   return match ? withWholeNumber(doc, match) : findInAttributes(doc, text.toLowerCase())
+}
+
+/** All places where a word begins with the text. */
+export function findWords(doc: Node, text: string): Range[] {
+  const beginsWord = ({ from }: Range) => !wordCharacter.test(doc.textBetween(from - 1, from)) && !isInNumber(doc, from)
+  return findMatches(doc, text).filter(beginsWord)
 }
 
 function withWholeNumber(doc: Node, { from, to }: Range): Range {

@@ -19,11 +19,10 @@ export function useSearchMatch(editor: Readonly<ShallowRef<EditorHandle | null>>
     if (!shown || !words[0]) return
 
     updateTabData({ found: null })
-    const { node } = shown.view.domAtPos(words[0].from)
-    const element = node instanceof Element ? node : node.parentElement
-    if (!element) return
-    scrollIntoMiddle(element, SCROLL_DURATION, () => {})
+    const { from } = words[0]
     const { doc, selection } = shown.state
+    const measure = () => shown.view.coordsAtPos(Math.min(from, shown.state.doc.content.size))
+    scrollIntoMiddle(shown.view.dom, SCROLL_DURATION, () => {}, measure)
     setTimeout(() => {
       // The person has begun to write, and must not be led elsewhere.
       if (shown.isDestroyed || shown.state.doc !== doc || !shown.state.selection.eq(selection)) return

@@ -61,11 +61,12 @@ export async function openSearchRow(
   }
 }
 
-/** A page that was found by its text opens at the first word that its excerpt marks. */
+/** A page that was found by its text opens at the words that its excerpt marks. */
 function placeInText({ match = {}, highlights }: SearchRow): TabData {
-  const marked = highlights?.content?.find(({ highlight }) => highlight)?.text.toLowerCase()
-  if (!marked) return {}
+  const marked = highlights?.content?.flatMap(({ highlight, text }) => (highlight ? text.toLowerCase() : [])) ?? []
+  const [first] = marked
+  if (!first) return {}
   // The index keeps parts of what is one word here, such as any in Japanese.
-  const term = Object.keys(match).find(each => each.startsWith(marked)) ?? marked
-  return { found: [term, marked, ...Object.keys(match).filter(each => match[each]?.includes('content'))] }
+  const term = Object.keys(match).find(each => each.startsWith(first)) ?? first
+  return { found: [term, ...marked, ...Object.keys(match).filter(each => match[each]?.includes('content'))] }
 }
