@@ -46,8 +46,18 @@ test('the keys at a glance leave out what a local vault does not have', async ()
   await page.keyboard.up('Control')
 })
 
-test('a key in the list of overdue tasks means the row that has the focus', async () => {
+test('an overdue task that was ticked by pointer stays in its place, and is taken back there', async () => {
   await click('nav ::-p-text(My Day)')
+  await click('[aria-label="Overdue: 2"]')
+  const { x, y } = await boxOf(page, '[aria-label=Overdue] .tick-box')
+  for (const left of [1, 2]) {
+    await page.mouse.click(x + 5, y + 5)
+    await page.waitForSelector(`[aria-label="Overdue: ${left}"]`)
+  }
+  await press('Escape')
+})
+
+test('a key in the list of overdue tasks means the row that has the focus', async () => {
   await click('[aria-label="Overdue: 2"]')
   await focuses('[aria-label=Overdue] .review-row')
   await press('ArrowDown')
