@@ -12,6 +12,7 @@ import { pasteInFieldsOnly } from './ui/focus/pasteInFieldsOnly'
 import { undoInOwnField } from './ui/focus/undoInOwnField'
 import { followTyping } from './ui/focus/typing'
 import { followFocus } from './ui/focus/writing'
+import { dropSecondPress } from './ui/layers/dropSecondPress'
 import './ui/theme.css'
 import './ui/base.css'
 import './shell/print.css'
@@ -22,6 +23,7 @@ import './shell/print.css'
  */
 export async function startWindow(threads: WorkerThreads): Promise<{ opened: Promise<void> }> {
   followFocus()
+  dropSecondPress()
   followTyping()
   pasteInFieldsOnly()
   undoInOwnField()

@@ -201,6 +201,17 @@ test('a long page that was only read comes back where it was scrolled to, and ha
   expect(await scrolled()).toBe(900)
 })
 
+test('the second press of a double-click on a page in a list selects nothing in its text', async () => {
+  await page.click('nav ::-p-text(All Pages)')
+  const { x, y, width } = await boxOf(page, '.page-list [title="Novel"]')
+  await page.mouse.click(x + width / 2, y + 5)
+  await expectShown('Novel')
+  await page.waitForSelector('.ProseMirror:focus')
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
+  expect(await page.evaluate(() => String(getSelection()))).toBe('')
+})
+
 test.each<[string, KeyInput[], RegExp]>([
   ['Board', ['End'], /^energy\s+!\[moon\.png\]\(.+\)\nsaved\nrain/],
   ['Quote', ['End'], /^> energy\n> !\[moon\.png\]\(.+\)\n> saved\n> rain/],

@@ -49,6 +49,10 @@ test('the keys at a glance leave out what a local vault does not have', async ()
 test('an overdue task that was ticked by pointer stays in its place, and is taken back there', async () => {
   await click('nav ::-p-text(My Day)')
   await click('[aria-label="Overdue: 2"]')
+  await page.waitForSelector('[aria-label=Overdue] .tick-box')
+  // The rest of a double-click does not close the list again.
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
   const { x, y } = await boxOf(page, '[aria-label=Overdue] .tick-box')
   for (const left of [1, 2]) {
     await page.mouse.click(x + 5, y + 5)
@@ -136,6 +140,14 @@ test.for([
   await press('Enter')
   await page.waitForSelector('#sidebar ::-p-text(Shed)')
   expect(await count()).toBe(before + 1)
+})
+
+test('a double-click in a menu does not hit what lies beneath it', async () => {
+  await page.click('nav .entry', { button: 'right', offset: { x: 10, y: 50 } })
+  const choice = await page.waitForSelector('[role=menuitem] ::-p-text(Open in new Tab)')
+  await choice!.click({ count: 2, delay: 20 })
+  await page.waitForSelector('[role=tab][title^="My Day"]')
+  expect(await page.$eval('[role=tab]', tab => tab.getAttribute('title'))).toBe('Shed')
 })
 
 test('a screen reader hears to which task a box belongs, also while one writes', async () => {

@@ -39,6 +39,10 @@ function holderOf(element: EventTarget | null): StackedLayer | undefined {
   return element instanceof Node ? stack.findLast(({ layer }) => layer.element()?.contains(element)) : undefined
 }
 
+export function layerAround(element: Element): Element | null {
+  return holderOf(element)?.layer.element() ?? null
+}
+
 /** The place of the topmost layer that holds the element; 0 for the page below all of them. */
 export function placeOf(element: EventTarget | null): number {
   return holderOf(element)?.zIndex ?? 0

@@ -1,0 +1,24 @@
+import { layerAround } from './layerStack'
+
+/** Where the first press was: in a menu, a dialog, or what a tab shows. */
+let pressed: Element | null = null
+
+/**
+ * The second press of a double-click does nothing where the first has led elsewhere: it would hit what lay beneath a
+ * menu, or close what has just opened. Called once, before the window shows anything.
+ */
+export function dropSecondPress(): void {
+  for (const kind of ['mousedown', 'click', 'dblclick'] as const)
+    window.addEventListener(kind, followPress, { capture: true })
+}
+
+function followPress(event: MouseEvent): void {
+  const target = event.target as Element
+  const place = layerAround(target) ?? target.closest('[role="tabpanel"] > *')
+  if (event.detail < 2) {
+    if (event.type === 'mousedown') pressed = place
+  } else if (pressed && place !== pressed) {
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  }
+}
