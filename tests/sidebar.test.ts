@@ -79,7 +79,12 @@ test('pages are found, moved, named, pinned and put away in the sidebar, and it 
 
   await page.locator('nav ::-p-text(Archive)').click()
   await page.waitForSelector('.page-list [title="Zoo"]')
-  await page.locator(nameOf('Rome')).click()
+  // A hand can move while it clicks.
+  const { x, y } = await centreOf('Rome')
+  await page.mouse.move(x, y)
+  await page.mouse.down()
+  await page.mouse.move(x + 20, y + 5, { steps: 3 })
+  await page.mouse.up()
   await page.waitForSelector('.ProseMirror ::-p-text(two)')
 
   await application.restart()

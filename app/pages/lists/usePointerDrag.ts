@@ -12,30 +12,31 @@ interface PointerDragOptions<Item> {
   onEnd: (isCancelled: boolean) => void
 }
 
-/** Pixels that a pressed pointer may tremble before it drags. */
+/** Pixels that a press at the edge of a row may tremble before it drags. */
 const TREMBLE = 4
 
-/** A press that moves away becomes a drag, until the release or Escape. */
+/** A press that leaves its row becomes a drag, until the release or Escape. */
 export function usePointerDrag<Item>({ scroller, onStart, onMove, onDrop, onEnd }: PointerDragOptions<Item>) {
-  let pressed: { item: Item; event: PointerEvent } | null = null
+  let pressed: { item: Item; event: PointerEvent; row: Element } | null = null
   let isDragging = false
   let pointer = { x: 0, y: 0 }
   const edgeScroll = createEdgeScroll(scroller, () => pressed && onMove(pressed.item, pointer))
 
   function press(item: Item, event: PointerEvent): void {
     if (event.button !== 0) return
-    pressed = { item, event }
+    pressed = { item, event, row: event.currentTarget as Element }
     window.addEventListener('pointermove', move)
     window.addEventListener('pointerup', release)
     window.addEventListener('pointercancel', cancel)
     window.addEventListener('keydown', cancelOnEscape, { capture: true })
   }
 
-  function move({ clientX, clientY }: PointerEvent): void {
+  function move({ clientX, clientY, target }: PointerEvent): void {
     if (!pressed) return
-    const { item, event } = pressed
+    const { item, event, row } = pressed
     if (!isDragging) {
-      if (Math.hypot(clientX - event.clientX, clientY - event.clientY) <= TREMBLE) return
+      const isTrembling = Math.hypot(clientX - event.clientX, clientY - event.clientY) <= TREMBLE
+      if (isTrembling || row.contains(target as Node)) return
       isDragging = true
       onStart(item, event)
     }

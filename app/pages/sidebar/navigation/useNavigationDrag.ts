@@ -9,20 +9,19 @@ export interface EntryData {
 }
 
 const HOLD_TO_DRAG = 150
-/** Pixels that a held pointer may tremble and still click. */
-const TREMBLE = 4
 
 /** An entry that is held for a moment is taken along by the pointer; a tab group can receive it. */
 export function useNavigationDrag() {
   const { events } = useServices()
   const sidebar = useSidebarStore()
   let dragTimeout: ReturnType<typeof setTimeout> | null = null
-  let press: MouseEvent | null = null
+  let hasLeft = false
 
   function handleMouseDown(event: MouseEvent, type: string, data: EntryData = {}): void {
     if (event.button !== 0) return
     cancelDrag()
-    press = event
+    hasLeft = false
+    event.currentTarget!.addEventListener('mouseleave', () => (hasLeft = true), { once: true })
     const { offsetX, offsetY, pageX, pageY } = event
     dragTimeout = setTimeout(() => {
       dragTimeout = null
@@ -40,10 +39,9 @@ export function useNavigationDrag() {
   onBeforeUnmount(cancelDrag)
 
   /** Somebody who presses slowly still clicks. Somebody who has moved the entry away and back does not. */
-  function isClick({ clientX, clientY }: MouseEvent): boolean {
+  function isClick(): boolean {
     cancelDrag()
-    const isDragged = sidebar.draggedMenuItem !== null
-    return !isDragged || !press || Math.hypot(clientX - press.clientX, clientY - press.clientY) <= TREMBLE
+    return !sidebar.draggedMenuItem || !hasLeft
   }
 
   return { handleMouseDown, isClick }
