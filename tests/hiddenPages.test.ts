@@ -20,7 +20,8 @@ let page: Page
 
 beforeAll(async () => {
   const lines = Array.from({ length: 100 }, (_, line) => `Line ${line}`).join('\n\n')
-  const files = { 'Long.md': `- [ ] Call Ana\n\nSee [[Alps]]\n\n${lines}`, 'Alps.md': 'a', 'Baltic.md': 'b' }
+  const code = `\`\`\`\n${'wide '.repeat(100)}\n\`\`\``
+  const files = { 'Long.md': `- [ ] Call Ana\n\nSee [[Alps]]\n\n${code}\n\n${lines}`, 'Alps.md': 'a', 'Baltic.md': 'b' }
   application = await startApplication({ files: { ...files, 'Crete.md': 'c', 'Delos.md': 'd', 'Elba.md': 'e' } })
   page = application.page
   await openFirstVault(page)
@@ -65,9 +66,11 @@ test('a page comes back as it was left, and as others have changed it since', as
   const scroller = '#editor-wrapper'
   const place = await page.$eval(scroller, ({ scrollTop }) => scrollTop)
   expect(place).toBeGreaterThan(500)
+  await page.$eval('.ProseMirror pre', code => (code.scrollLeft = 300))
   await visit('Baltic')
   expect(await visit('Long')).toBe(true)
   expect(await page.$eval(scroller, ({ scrollTop }) => scrollTop)).toBe(place)
+  expect(await page.$eval('.ProseMirror pre', ({ scrollLeft }) => scrollLeft)).toBe(300)
   await eventually(() => page.$eval('.ProseMirror:focus', () => {}))
   await page.keyboard.type('again ')
   expect(await textOf()).toMatch(/mine again /)

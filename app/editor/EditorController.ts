@@ -16,6 +16,7 @@ import { EditorFocus } from './EditorFocus'
 import { EditorUtils } from './EditorUtils'
 import { followHistory } from './history/followHistory'
 import { comesFromElsewhere } from './history/OthersLines'
+import { noteSideways } from './noteSideways'
 import { PageEditor } from './PageEditor'
 
 /** Milliseconds. What is typed is reported after a pause of QUIET, and every LONGEST_WAIT if there is no pause. */
@@ -53,6 +54,7 @@ export class EditorController {
   private hasUnreportedChanges = false
   private readonly report = debounce(() => this.reportSoon(), QUIET, { maxWait: LONGEST_WAIT })
   private nextReport = 0
+  private scrollBack = () => {}
 
   constructor(
     html: PageHtml,
@@ -252,6 +254,7 @@ export class EditorController {
     stopFollowingSelection(editor)
     // Nobody would tell the engine how a drag of this text has ended.
     editor.view.dragging = null
+    this.scrollBack = noteSideways(editor.view.dom)
     editor.view.dom.remove()
     editor.isHidden = true
   }
@@ -263,6 +266,7 @@ export class EditorController {
     editor.storage.groupId.value = context.groupId
     editor.isHidden = false
     context.mount(editor)
+    this.scrollBack()
     context.whileShown.resume()
     this.updateContent(html)
     this.focus.restoreCaret(this.lastFocusPosition)
