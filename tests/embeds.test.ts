@@ -352,12 +352,27 @@ test('all of it is there after a restart, also an image that was still being sto
     }
   })
   await page.locator('.ProseMirror > p:last-child').click()
+  await page.keyboard.type('\n'.repeat(9))
   await transfer('paste', {}, ['late.png'])
   await expectImages([250, 400, 400, 400, 400])
+  const scrollBy = (distance: number) =>
+    page.$eval(
+      '#editor-wrapper',
+      async (scroller, distance) => {
+        scroller.scrollBy(0, distance)
+        // The application hears of it in the next frame.
+        await new Promise(requestAnimationFrame)
+        return scroller.scrollTop
+      },
+      distance,
+    )
+  const place = await scrollBy(200)
+  expect(place).toBeGreaterThan(0)
   await application.restart()
   page = application.page
   await exposeServices(page)
   await expectImages([250, 400, 400, 400, 400])
+  expect(await scrollBy(0)).toBe(place)
   await open('Formulas')
   await expectCount('.katex', 2)
   await open('Diagram')

@@ -54,6 +54,7 @@ export const useImageStore = defineStore('image', () => {
     byId: lookup(byId),
     bySrc: lookup(bySrc),
     list: computed((): readonly Image[] => table.rows.list),
+    isLoaded: table.isLoaded,
     update,
     /** False while the bytes of an image are on their way to the vault. */
     isSaved: lookup((): boolean => runningSaves === 0),

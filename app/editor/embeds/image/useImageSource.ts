@@ -31,8 +31,9 @@ export function useImageSource(props: ShownImage) {
   const record = computed(() => (attributes.value.id ? images.byId(attributes.value.id) : null))
   /** Empty where nothing can be shown. Who shows the image empties it if it does not load. */
   const src = ref('')
-  /** Until it is known whether there is an image. */
-  const isAwaited = ref(true)
+  const isSought = ref(true)
+  /** Until it is known whether there is an image. After a start, the records of images come later than the pages. */
+  const isAwaited = computed(() => isSought.value || (attributes.value.id && !record.value && !images.isLoaded))
 
   /** An address, or the record of an image whose bytes only the database can read. */
   const source = computed((): string | Image => {
@@ -79,8 +80,8 @@ export function useImageSource(props: ShownImage) {
 
   function noteFound(address: string): void {
     const mayCome = !address && attributes.value.id && vaults.active?.type === 'remote'
-    if (mayCome) giveUp ??= setTimeout(() => (isAwaited.value = false), PATIENCE)
-    else isAwaited.value = false
+    if (mayCome) giveUp ??= setTimeout(() => (isSought.value = false), PATIENCE)
+    else isSought.value = false
   }
 
   /**
