@@ -1,8 +1,8 @@
 import { sortBy } from 'lodash-es'
 
 /**
- * Whether the texts of a page and a file have so few words in common that none was made from the other. No file has its
- * words from a page in which nobody has written yet.
+ * Whether a page and a file are two things. They are if neither text begins with the other, and they share less than half of
+ * the words of the shorter one. An empty file is like any page, but a file with words is never like an empty page.
  */
 export function areStrange(page: string, file: string): boolean {
   const texts = [page, file].map(text => text.replace(/<[^<>]*>/g, ' ').toLowerCase())

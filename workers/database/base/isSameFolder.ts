@@ -6,9 +6,11 @@ import { bodyOf, fieldOf, fileNumberOf, isSame, type CommonFields } from './Fiel
 const UNTIL_KNOWN = 3600_000
 
 /**
- * Whether two folders of one place have one name because the devices that made them had not heard of each other. A second
- * one that is made on purpose has a higher number, but not from older versions: where one was known when the other came
- * (`isKnown`), both have to be of one hour. What is made in a published one is public, so that stays by itself.
+ * Whether two folders in one place are the same: they have one name, and neither is published, since what is put into a
+ * published folder can become public.
+ *
+ * Whoever makes a second "Trip" on purpose gets "Trip 1", which is another name. Older versions gave no number. So if one had
+ * been sent when the other came (`isKnown`), they are the same only if both were made within an hour.
  */
 export function isSameFolder(one: CommonFields, other: CommonFields, isKnown = false): boolean {
   const isAlone = [one, other].some(folder => !fieldOf(folder, 'name') || fieldOf(folder, 'sharingUuid'))
@@ -16,7 +18,7 @@ export function isSameFolder(one: CommonFields, other: CommonFields, isKnown = f
   return isSame(fieldOf(one, 'type'), fieldOf(other, 'type')) && directoryOf(one) === directoryOf(other)
 }
 
-/** As it is called beside others. A copy of the second "Trip" has become a folder "Trip 1". */
+/** The name of its directory. The second "Trip" has the number 1, and a copy of its directory is called "Trip 1". */
 function directoryOf(folder: CommonFields): string {
   const base = folderPathBase({ name: bodyOf(folder, 'name') }, null, { vaultPath: '', sep: '/' })
   return pathCandidates(base, '', '/', fileNumberOf(folder)).next().value

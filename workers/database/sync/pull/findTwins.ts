@@ -14,9 +14,12 @@ import { readNames } from './readNames'
 export type Twins = ReadonlyMap<string, string>
 
 /**
- * A page is its id. But its file can be here before the page itself: somebody has copied or unpacked the folder, or has
- * pulled it with git. Then the file has become a page of its own, which lies where the arriving one belongs. Or it is the
- * arriving one that began as a file, on another device. What the cloud has as two stays two.
+ * The file of a page can be here before the page itself: somebody has copied the vault's folder to this device, or has pulled
+ * it with git. Then that file is a page with an id of its own by now. It is the page that arrives if
+ * - it has the name and place of that,
+ * - it has not been sent yet: what the cloud has as two stays two,
+ * - one of the two began as a file, here or on the other device, and
+ * - their texts are alike (`areStrange`).
  */
 export async function findSamePages(
   pull: Pull,
@@ -33,7 +36,7 @@ export async function findSamePages(
   const states = await readCloudStates(pull.database, tableName, idsOf(holders))
   const twins = new Map<string, string>()
   for (const holder of holders) {
-    // One that was sent without an answer comes in the same pull.
+    // One that was sent, and got no answer, comes in the same pull.
     if (isInCloud(states.get(holder.id)) || comingIds.includes(holder.id)) continue
     const row = byPath.get(pathOf(holder))!
     const [page, file] = beganAsFile(holder) ? [row, holder] : [holder, row]
@@ -43,8 +46,8 @@ export async function findSamePages(
 }
 
 /**
- * Of pictures the bytes tell. Where each device had one of two equal ones in "sun.png" and the other in "sun 1.png", the
- * files of their pages would differ. Pasted ones all have one name, and only their device knows the numbers of their files.
+ * Two pictures are one if their bytes and names are the same and one of them began as a file. The number in "sun 1.png" does
+ * not count, since each device numbers its own files. If both pictures stayed, the files of their pages would differ.
  */
 export async function findSameImages(
   { context, vaultId }: Pull,
@@ -84,8 +87,9 @@ function beganAsFile(...records: SyncedRecord[]): boolean {
 }
 
 /**
- * Two devices can make a folder of one name before they hear of each other. Then it is one, as its directory would be. It
- * has no name at first, and may have come so. A folder that comes in the same pull may just have left that name to the other.
+ * Two devices can make a folder of one name before they hear of each other. Then both are one, as their directories would be
+ * (`isSameFolder`). A folder that is known here without a name counts as new, since people name it after they have made it.
+ * One that comes in the same pull is left out: it may have got another name.
  */
 export async function findSameFolders(
   pull: Pull,
