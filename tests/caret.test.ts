@@ -210,6 +210,14 @@ test('the second press of a double-click on a page in a list selects nothing in 
   await page.mouse.down({ clickCount: 2 })
   await page.mouse.up({ clickCount: 2 })
   expect(await page.evaluate(() => String(getSelection()))).toBe('')
+
+  // Where the first press has only brought the window to the front, the second one comes alone.
+  const word = await boxOf(page, '.ProseMirror p')
+  await page.mouse.move(word.x + 5, word.y + 9)
+  await page.evaluate(() => window.dispatchEvent(new Event('blur')))
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
+  expect(await page.evaluate(() => String(getSelection()))).toBe('and')
 })
 
 test.each<[string, KeyInput[], RegExp]>([

@@ -10,6 +10,8 @@ let pressed: Element | null = null
 export function dropSecondPress(): void {
   for (const kind of ['mousedown', 'click', 'dblclick'] as const)
     window.addEventListener(kind, followPress, { capture: true })
+  // On macOS, the first press in a window behind others only brings it to the front, and nobody hears of it.
+  window.addEventListener('blur', () => (pressed = null))
 }
 
 function followPress(event: MouseEvent): void {
