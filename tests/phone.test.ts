@@ -129,7 +129,7 @@ test('the page is found by its text, moved, shared and archived', async () => {
   await eventually(async () => expect(await onDesktop('Apollo')).toMatchObject(changed))
 })
 
-test('on Android a setting is changed, and what the desktop writes arrives', async () => {
+test('on Android a setting is changed, and what the desktop writes arrives, and is found again where it was left', async () => {
   phone = await Phone.open(browser, 'android', backend.url)
   await phone.page.emulateMediaFeatures([{ name: 'prefers-color-scheme', value: 'light' }])
   await phone.tap('Continue with Email')
@@ -144,11 +144,15 @@ test('on Android a setting is changed, and what the desktop writes arrives', asy
   await desktop.page.waitForSelector('::-p-text(24 Hour)')
 
   await desktop.page.evaluate(() =>
-    window.services.entities.page.create({ title: 'Gemini', content: '<p>Two seats</p>' }),
+    window.services.entities.page.create({ title: 'Gemini', content: '<p>Two seats</p>'.repeat(40) }),
   )
   await phone.tapAll('Pages', 'All Notes')
   await phone.tap('Gemini')
   await phone.sees('Two seats')
+  await phone.page.$eval('#editor-wrapper', scroller => scroller.scrollTo(0, 300))
+  await phone.tapAll('Back', 'Gemini')
+  await phone.sees('Two seats')
+  expect(await phone.page.$eval('#editor-wrapper', ({ scrollTop }) => scrollTop)).toBe(300)
 })
 
 test('on Android Enter in the middle of a task makes two of it', async () => {
