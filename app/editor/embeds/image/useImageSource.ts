@@ -110,11 +110,9 @@ export function useImageSource(props: ShownImage) {
   }
 
   const isDiskAway = () => Boolean(vaults.vaultStatus(vaults.active?.id ?? '')?.isFolderAway)
-  const returnsOfDisk = ref(0)
-  watch(isDiskAway, isAway => void (isAway || returnsOfDisk.value++))
   // Whoever signs in again, or connects the disk again, sees what could not be had before.
   watch(
-    [source, () => Boolean(account.credentials), returnsOfDisk] as const,
+    [source, () => Boolean(account.credentials), isDiskAway] as const,
     ([next], _previous, onCleanup) => {
       let outdated = false
       onCleanup(() => (outdated = true))
