@@ -39,7 +39,8 @@ export async function pairTimed(
     }
   }
 
-  // One folder that was deleted, and another that was copied with its times, look like a move.
+  // One folder that was deleted, and another that was copied with its times, look like a move. Only then the texts of other
+  // pages are read: where all files have one time, as after `git clone`, that takes seconds.
   const lastComparison = await readLastComparison(context.$deviceService.vaultDatabases.require(vault.id))
   const isNew = ({ changedAt = 0 }: FolderEntry) => changedAt > lastComparison
   const doubtful = timedPages.filter(
