@@ -38,6 +38,7 @@ beforeAll(async () => {
       'Board.md': 'energy\nrain',
       'Long.md': Array.from({ length: 90 }, (_, at) => `word${at}`).join('\n\n'),
       'Rows.md': `| a |\n|---|\n${'| b |\n'.repeat(90)}`,
+      'Line.md': `\`\`\`\n${'word '.repeat(90)}\n\`\`\`\n`,
       'Quote.md': '> energy\n> rain',
       'Replaced.md': 'energy\nrain',
       ...Object.fromEntries(beginnings.map(({ name, text }) => [`${name}.md`, text])),
@@ -126,12 +127,16 @@ test('near the lower edge the text stays under the pointer, and whoever writes t
   expect(await top()).toBeLessThan(y)
 })
 
-test.each(['Long', 'Rows'])('%s is selected to its end while the pointer is held below it', async title => {
+test.each([
+  { title: 'Long', right: 0, below: 2000 },
+  { title: 'Rows', right: 0, below: 2000 },
+  { title: 'Line', right: 2000, below: 0 },
+])('$title is selected to its end while the pointer is held beyond it', async ({ title, right, below }) => {
   await find(title)
-  const { x, y } = await boxOf(page, '.ProseMirror :is(p, td)')
+  const { x, y } = await boxOf(page, '.ProseMirror :is(p, td, code)')
   await page.mouse.move(x + 5, y + 5)
   await page.mouse.down()
-  await page.mouse.move(x + 5, y + 2000)
+  await page.mouse.move(x + 5 + right, y + 5 + below)
   await page.waitForFunction(() => {
     const { editor } = document.querySelector('.ProseMirror') as unknown as { editor: Editor }
     return editor.state.selection.to > editor.state.doc.content.size - 20

@@ -11,8 +11,8 @@ const TREMBLE = 2
 
 /**
  * While a button is down, the page scrolls only if the pointer is above or below what can be seen of it, and for as long as
- * it stays there. The engine would scroll at each press and move until there is room below the selection, as for those who
- * write, and the text would slip away under the pointer.
+ * it stays there. Code scrolls sideways in the same way. The engine would scroll at each press and move until there is room
+ * below the selection, as for those who write, and the text would slip away under the pointer.
  */
 export const ScrollWhilePressed = Extension.create({
   name: 'scrollWhilePressed',
@@ -29,7 +29,7 @@ export const ScrollWhilePressed = Extension.create({
             mousedown({ dom }, { button, target }) {
               // A selection that begins in a table stays there.
               const table = (target as Element).closest<HTMLElement>('table')
-              if (button === 0) press = followPointer(table ?? dom)
+              if (button === 0) press = followPointer(table ?? dom, (target as Element).closest('pre'))
             },
           },
         },
@@ -38,8 +38,8 @@ export const ScrollWhilePressed = Extension.create({
   },
 })
 
-/** Scrolls no further than to the end of this text. */
-function followPointer(text: HTMLElement): AbortSignal {
+/** Scrolls no further than to the end of this text, and sideways the code in which the press was. */
+function followPointer(text: HTMLElement, code: Element | null): AbortSignal {
   const scroller = scrollerOf(text)
   const press = new AbortController()
   const { signal } = press
@@ -53,38 +53,49 @@ function followPointer(text: HTMLElement): AbortSignal {
     if (event.buttons === 0) return release()
     if (!event.isTrusted) return
     pointer = event
-    if (pixelsBeyond() === 0) return
+    if (!isBeyond()) return
     event.stopImmediatePropagation()
     select()
     if (scrolledAt === 0) requestAnimationFrame(scroll)
     scrolledAt ||= event.timeStamp
   }
 
+  const isBeyond = () => pixelsBelow() !== 0 || pixelsBeside() !== 0
+
   /** How far the pointer is below what can be seen. Negative above it. */
-  function pixelsBeyond(): number {
+  function pixelsBelow(): number {
     const { top, bottom } = boxes().seen
     return pointer.clientY - clamp(pointer.clientY, top - TREMBLE, bottom + TREMBLE)
+  }
+
+  /** How far it is to the right of the code. Negative to its left. */
+  function pixelsBeside(): number {
+    if (!code) return 0
+    const { left, right } = code.getBoundingClientRect()
+    return pointer.clientX - clamp(pointer.clientX, left, right)
   }
 
   /** Lets the engine select up to the nearest place that can be seen. */
   function select(): void {
     const { all, seen } = boxes()
-    const clientX = clamp(pointer.clientX, all.left + 1, all.right - 1)
+    const { left, right } = (code ?? text).getBoundingClientRect()
+    const clientX = clamp(pointer.clientX, left + 1, right - 1)
     const clientY = clamp(pointer.clientY, Math.max(all.top, seen.top) + 1, Math.min(all.bottom, seen.bottom) - 1)
     const place = document.elementFromPoint(clientX, clientY) ?? text
     place.dispatchEvent(new MouseEvent('mousemove', { bubbles: true, buttons: 1, clientX, clientY }))
   }
 
   function scroll(now: number): void {
-    const pixels = signal.aborted ? 0 : pixelsBeyond()
-    if (pixels !== 0) {
-      const { all, seen } = boxes()
-      const step = (Math.sign(pixels) * SLOWEST + pixels * FASTER) * (now - scrolledAt)
-      scroller.scrollTop += clamp(step, Math.min(0, all.top - seen.top), Math.max(0, all.bottom - seen.bottom))
-      select()
-      requestAnimationFrame(scroll)
-    }
-    scrolledAt = pixels && now
+    const time = now - scrolledAt
+    scrolledAt = !signal.aborted && isBeyond() ? now : 0
+    if (scrolledAt === 0) return
+    const { all, seen } = boxes()
+    const step = (pixels: number) => (Math.sign(pixels) * SLOWEST + pixels * FASTER) * time
+    const [highest, lowest] = [Math.min(0, all.top - seen.top), Math.max(0, all.bottom - seen.bottom)]
+    scroller.scrollTop += clamp(step(pixelsBelow()), highest, lowest)
+    if (code) code.scrollLeft += step(pixelsBeside())
+    select()
+    requestAnimationFrame(scroll)
   }
 
   window.addEventListener('mousemove', move, { signal, capture: true })
