@@ -436,6 +436,12 @@ test.each([
     on: '<h2>|a|</h2><p></p>',
     gives: '<h2>a</h2><h2>a</h2><p></p>',
   },
+  { keys: ['Control+c', 'Control+a', 'Control+v'], on: '<h2>|a|</h2><p>b</p>', gives: '<h2>a</h2><p></p>' },
+  {
+    keys: ['Control+c', 'End', 'Enter', 'Control+v'],
+    on: `<ul>${item('[ start="date:0"] |a|')}</ul><p></p>`,
+    gives: `<ul>${item('[  start="date:0"] a', '[  start="date:0"] a')}</ul><p></p>`,
+  },
 
   { keys: ['"b"', 'Control+z', 'Control+Shift+z', 'Control+Shift+z'], on: '<p>a|</p>', gives: '<p>ab</p>' },
 

@@ -3,12 +3,13 @@ import { Fragment, Slice, type Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey, type EditorState } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { isInTable } from '@tiptap/pm/tables'
+import { TASK_NODE } from '@/shared/pageHtml'
 import { isInList } from '../lists/insertBesideList'
 import { withoutWeight } from './withoutWeight'
 
 /**
  * A single line is pasted as words, whatever block it comes from: the line in which they are pasted stays what it is. Only
- * an empty paragraph becomes the heading, item or code that the other one was.
+ * where it takes the place of others does it stay a heading, item or code, and a task with its date.
  */
 export const PastedWords = Extension.create({
   name: 'pastedWords',
@@ -19,15 +20,20 @@ function transformPasted(slice: Slice, { state, dragging }: EditorView): Slice {
   // What is dragged within the page is only moved.
   if (dragging) return slice
   const blocks = slice.content.content.map(block => withoutWeight(block))
-  const line = isEmptyParagraph(state) ? null : lineIn(blocks)
-  return line ? new Slice(line.content, 0, 0) : new Slice(Fragment.from(blocks), slice.openStart, slice.openEnd)
+  const line = lineIn(blocks)
+  const isWords = line && !takesPlace(state, line)
+  return isWords ? new Slice(line.content, 0, 0) : new Slice(Fragment.from(blocks), slice.openStart, slice.openEnd)
 }
 
-/** One that stands for itself, and not for an item or cell. */
-function isEmptyParagraph(state: EditorState): boolean {
-  const { $from } = state.selection
-  const { type, content } = $from.parent
-  return type.name === 'paragraph' && content.size === 0 && !isInList($from) && !isInTable(state)
+/** Whether it takes the place of an empty paragraph or of several lines. In a list, only a task does so, of an empty one. */
+function takesPlace(state: EditorState, { type }: Node): boolean {
+  const { $from, $to } = state.selection
+  const { parent } = $from
+  const isEmpty = parent.content.size === 0
+  if (isInTable(state)) return false
+  if (isInList($from)) return isEmpty && parent.type === type && type.name === TASK_NODE
+  const isWithinLine = parent.isTextblock && $from.sameParent($to)
+  return !isWithinLine || (isEmpty && parent.type.name === 'paragraph')
 }
 
 /** The line of text that all of this comes to. A cell is none: it can be a whole table. */
