@@ -29,7 +29,9 @@ export function linkPasted(type: MarkType, isWanted: (address: string) => boolea
       const pasted = changedPart(before.doc, doc)
       doc.nodesBetween(pasted.from, pasted.to, (block, position) => {
         if (!block.isTextblock) return true
-        const text = block.textBetween(0, block.content.size, null, ' ')
+        // Behind the caret goes on what stood there before.
+        const written = selection.$from.parent === block ? selection.$from.parentOffset : block.content.size
+        const text = block.textBetween(0, written, null, ' ')
         if (block.type.spec.code || readDefinition(text)) return false
         for (const { 0: word, index } of text.matchAll(/\S+/g)) {
           const link = shownInFiles.test(word) ? linkInWord(word, isWanted) : null
