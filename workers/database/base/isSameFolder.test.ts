@@ -10,11 +10,22 @@ function make(minutes = 0, fields: object = {}) {
 
 test.each([
   { world: 'two devices make it before they hear of each other', minutes: 5000, isSame: true },
-  { world: 'an older version makes a second one on purpose', minutes: 5000, isKnown: true, isSame: false },
-  { world: 'a new device hears of both at once', minutes: 5, isKnown: true, isSame: true },
+  {
+    world: 'an older version makes a second one on purpose',
+    minutes: 5000,
+    circumstances: { isKnown: true },
+    isSame: false,
+  },
+  { world: 'a new device hears of both at once', minutes: 5, circumstances: { isKnown: true }, isSame: true },
   { world: 'somebody makes a second one on purpose', minutes: 5, fields: { fileNumber: 1 }, isSame: false },
-  { world: 'its directory is copied', minutes: 5000, fields: { name: 'Trip?' }, isSame: true },
+  {
+    world: 'its directory is copied',
+    minutes: 5000,
+    fields: { name: 'Trip 1' },
+    circumstances: { hasOneDirectory: true },
+    isSame: true,
+  },
   { world: 'one of both is published', minutes: 5, fields: { sharingUuid: 'garden' }, isSame: false },
-])('$world: one folder is $isSame', ({ minutes, isKnown, fields, isSame }) => {
-  expect(isSameFolder(make(), make(minutes, fields), isKnown)).toBe(isSame)
+])('$world: one folder is $isSame', ({ minutes, circumstances, fields, isSame }) => {
+  expect(isSameFolder(make(), make(minutes, fields), circumstances)).toBe(isSame)
 })

@@ -1,5 +1,6 @@
 import { groupBy } from 'lodash-es'
 import { bytesToBase64 } from '@/shared/bytes'
+import { plainWords } from '@/shared/pageHtml/plainWords'
 import type { Image } from '@/shared/records'
 import { areStrange, readFileIdTime } from '@/shared/vaultFolder'
 import { bodyOf, idsOf, isSame, pathOf } from '../../base/Fields'
@@ -17,7 +18,7 @@ export type Twins = ReadonlyMap<string, string>
  * The file of a page can be here before the page itself: somebody has copied the vault's folder to this device, or has pulled
  * it with git. Then that file is a page with an id of its own by now. It is the page that arrives if
  * - it has the name and place of that,
- * - it has not been sent yet: what the cloud has as two stays two,
+ * - it has not been sent yet: what the cloud has as two stays two, but for one file that both devices have got,
  * - one of the two began as a file, here or on the other device, and
  * - their texts are alike (`areStrange`).
  */
@@ -34,15 +35,26 @@ export async function findSamePages(
   const paths = [...byPath.keys()].filter(path => typeof path === 'string')
   const holders = paths.length > 0 ? await repository.listByFilepath(pull.vaultId, paths) : []
   const states = await readCloudStates(pull.database, tableName, idsOf(holders))
+  const known = new Set(idsOf(await repository.listByIds(pull.vaultId, idsOf(rows))))
   const twins = new Map<string, string>()
   for (const holder of holders) {
     // One that was sent, and got no answer, comes in the same pull.
-    if (isInCloud(states.get(holder.id)) || comingIds.includes(holder.id)) continue
+    if (comingIds.includes(holder.id)) continue
     const row = byPath.get(pathOf(holder))!
+    if (isInCloud(states.get(holder.id)) && (known.has(row.id) || !areOneFile(row, holder))) continue
     const [page, file] = beganAsFile(holder) ? [row, holder] : [holder, row]
     if (beganAsFile(file) && !areStrange(bodyOf(page, 'content'), bodyOf(file, 'content'))) twins.set(row.id, holder.id)
   }
   return twins
+}
+
+/**
+ * Another sync program has brought a new file to both devices, and each has sent a page of it. As two pages they would have two
+ * files, which that program brings to both devices again, and so on without end.
+ */
+function areOneFile(...pages: [SyncedRecord, SyncedRecord]): boolean {
+  const [words, others] = pages.map(page => plainWords(bodyOf(page, 'content')))
+  return pages.every(page => beganAsFile(page)) && words === others
 }
 
 /**
@@ -108,11 +120,17 @@ export async function findSameFolders(
   const mayBeSame = (folder: SyncedRecord) => !coming.has(folder.id) && news.some(row => isBeside(folder, row))
   const siblings = await repository.list(vaultId, undefined, mayBeSame)
   const states = await readCloudStates(database, tableName, idsOf(siblings))
-  const isSameAs = (folder: SyncedRecord, row: SyncedRecord) =>
-    isBeside(folder, row) && isSameFolder(folder, row, isInCloud(states.get(folder.id)))
+  const namesOf = await readNames(pull, service)
   return new Map(
     news.flatMap(row => {
-      const same = siblings.find(folder => isSameAs(folder, row))
+      const path = namesOf(row)?.next().value
+      const isSameAs = (folder: SyncedRecord) =>
+        isBeside(folder, row) &&
+        isSameFolder(folder, row, {
+          isKnown: isInCloud(states.get(folder.id)),
+          hasOneDirectory: Boolean(path) && pathOf(folder) === path && beganAsFile(folder, row),
+        })
+      const same = siblings.find(isSameAs)
       return same ? [[row.id, same.id]] : []
     }),
   )
