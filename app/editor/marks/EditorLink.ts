@@ -195,7 +195,8 @@ function openLink(context: EditorContext): Plugin {
     key: new PluginKey('handleClickLink'),
     props: {
       handleClick(view, _position, event) {
-        const isFollowed = follow(context, addressOf(view, event), event)
+        // With Shift, one selects up to there.
+        const isFollowed = !event.shiftKey && follow(context, addressOf(view, event), event)
         if (isFollowed) context.editor()?.commands.returnCaret()
         return isFollowed
       },
