@@ -59,10 +59,11 @@ export class Publications {
   follow({ userId, vaultId }: Scope, kind: SharedKind, record: StoredRecord): void {
     const where = 'WHERE userId = ? AND vaultId = ? AND kind = ? AND id = ?'
     const ofRecord = [userId, vaultId, kind, record.id]
-    const wasPublic = this.storage.one(`SELECT 1 FROM shares ${where} AND link <> ''`, ...ofRecord)
+    const wasPublicFolder =
+      kind === 'projects' && this.storage.one(`SELECT 1 FROM shares ${where} AND link <> ''`, ...ofRecord)
     this.storage.run(`UPDATE shares SET ${withdrawn} ${where}`, ...ofRecord)
     if (!isPublic(record)) {
-      if (kind === 'projects' && wasPublic) this.withdrawWithin({ userId, vaultId }, record.id)
+      if (wasPublicFolder) this.withdrawWithin({ userId, vaultId }, record.id)
       return
     }
 

@@ -33,13 +33,14 @@ export async function findSamePages(
   const namesOf = await readNames(pull, service)
   const byPath = new Map<unknown, SyncedRecord>(rows.map(row => [namesOf(row)?.next().value, row]))
   const paths = [...byPath.keys()].filter(path => typeof path === 'string')
-  const holders = paths.length > 0 ? await repository.listByFilepath(pull.vaultId, paths) : []
+  const present = paths.length > 0 ? await repository.listByFilepath(pull.vaultId, paths) : []
+  // One that was sent, and got no answer, comes in the same pull.
+  const holders = present.filter(({ id }) => !comingIds.includes(id))
+  if (holders.length === 0) return new Map()
   const states = await readCloudStates(pull.database, tableName, idsOf(holders))
   const known = new Set(idsOf(await repository.listByIds(pull.vaultId, idsOf(rows))))
   const twins = new Map<string, string>()
   for (const holder of holders) {
-    // One that was sent, and got no answer, comes in the same pull.
-    if (comingIds.includes(holder.id)) continue
     const row = byPath.get(pathOf(holder))!
     if (isInCloud(states.get(holder.id)) && (known.has(row.id) || !areOneFile(row, holder))) continue
     const [page, file] = beganAsFile(holder) ? [row, holder] : [holder, row]
@@ -53,8 +54,9 @@ export async function findSamePages(
  * files, which that program brings to both devices again, and so on without end.
  */
 function areOneFile(...pages: [SyncedRecord, SyncedRecord]): boolean {
+  if (!pages.every(page => beganAsFile(page))) return false
   const [words, others] = pages.map(page => plainWords(bodyOf(page, 'content')))
-  return pages.every(page => beganAsFile(page)) && words === others
+  return words === others
 }
 
 /**
