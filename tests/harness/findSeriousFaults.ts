@@ -31,9 +31,13 @@ async function chooseTheme(theme: Theme): Promise<void> {
 }
 
 async function runAxe(): Promise<string[]> {
-  // Halfway through a fade, no text has its contrast.
-  const ending = document.getAnimations().filter(({ effect }) => effect?.getTiming().iterations !== Infinity)
-  await Promise.allSettled(ending.map(({ finished }) => finished))
+  const isEnding = ({ playState, effect }: Animation) =>
+    playState === 'running' && effect?.getTiming().iterations !== Infinity
+  // Halfway through a fade, no text has its contrast, and a fade begins some frames after its text is there.
+  for (let stillFrames = 0; stillFrames < 5; stillFrames++) {
+    await new Promise(requestAnimationFrame)
+    if (document.getAnimations().some(isEnding)) stillFrames = 0
+  }
   const { violations } = await window.axe.run({ resultTypes: ['violations'] })
   return violations
     .filter(({ impact }) => impact === 'serious' || impact === 'critical')
