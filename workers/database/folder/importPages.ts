@@ -6,10 +6,11 @@ import { CopiedTasks } from './CopiedTasks'
 import type { PageFile } from './findChanges'
 import type { ImportTools } from './ImportTools'
 import { inLanes, Lanes, makeChunks } from './Lanes'
-import { joinBegunDays, keepOnePageADay } from './keepOnePageADay'
+import { keepOnePageADay } from './keepOnePageADay'
 import { PromisedIds } from './PromisedIds'
 import { convertTexts, readPages, toRecord, type ReadPage } from './readPages'
 import { fromDevice } from '../base/saveOptions'
+import { joinBegunDays } from '../repositories/joinPages'
 import { updatePages } from './updatePages'
 
 /**
@@ -37,10 +38,14 @@ export async function importPages(tools: ImportTools, pages: PageFile[]): Promis
   if (newPages.length === 0) tools.reporter.named()
   else await Documents.expected.during(tools.vault.id, () => addPages(tools, newPages, promised))
   if (promised.paths.length > 0) {
-    await joinBegunDays(tools, promised.paths)
+    await joinBegunDays({ context: tools.context, vaultId: tools.vault.id }, promised.paths.flatMap(dayOfFile))
     await promised.end()
   }
   await inLanes(makeChunks(storedPages, STORED_AT_ONCE), UNDER_WAY, chunk => updatePages(tools, chunk))
+}
+
+function dayOfFile(path: string): string[] {
+  return /[\\/](\d{4}-\d\d-\d\d)\.\w+$/.exec(path)?.slice(1) ?? []
 }
 
 /** Makes the converters load. That takes a while, and can be done while the folder is listed. */

@@ -1,13 +1,8 @@
-import { partition, sortBy } from 'lodash-es'
-import { mergeDays } from '@/shared/pageHtml/merge/mergeDays'
-import { TOLD_TO_ALL, type StoredDocument } from '@/shared/records'
-import { readFileIdTime } from '@/shared/vaultFolder/fileIds'
+import { sortBy } from 'lodash-es'
+import type { StoredDocument } from '@/shared/records'
 import type { Fields } from '../base/BaseIndexedDB'
-import { moveAttachments } from '../sync/pull/followMergedPages'
-import { readDayTemplate } from '../sync/pull/mergeDailyDocs'
+import { isFromFile } from '../repositories/joinPages'
 import type { ImportTools } from './ImportTools'
-
-const isFromFile = ({ id }: { id: string }) => readFileIdTime(id) !== null
 
 /**
  * My Day shows one page for each day. A sync program that cannot join two versions of "2024-03-05.md" leaves a second
@@ -30,27 +25,5 @@ export async function keepOnePageADay(
     const holder = holders.get(record.dailyDoc) ?? record.id
     holders.set(record.dailyDoc, holder)
     if (holder !== record.id) record.dailyDoc = null
-  }
-}
-
-/**
- * Somebody can write in My Day before the import has read the file of that day. Then there is a second page, which that of
- * the file takes in. Between devices the cloud does that.
- */
-export async function joinBegunDays({ context, vault }: ImportTools, paths: readonly string[]): Promise<void> {
-  const days = paths.flatMap(path => /[\\/](\d{4}-\d\d-\d\d)\.\w+$/.exec(path)?.[1] ?? [])
-  if (days.length === 0 || vault.type !== 'local') return
-  const { Documents } = context.$deviceService
-  const stored = await Documents.table(vault.id).listByIndex('dailyDoc', days)
-  for (const { id, dailyDoc } of stored.filter(page => !isFromFile(page))) {
-    const ofDay = await Documents.listByQuery(vault.id, { dailyDoc: { eq: dailyDoc } })
-    const [[page], [begun]] = partition(ofDay, isFromFile)
-    if (!page || begun?.id !== id) continue
-    // What was begun goes last: whoever is writing there keeps the distance to the end (`useMergedDay`).
-    const template = await readDayTemplate({ context, vaultId: vault.id })
-    const content = mergeDays(template, page.content, begun.content)
-    await Documents.save(vault.id, { id: page.id, content }, { clientId: TOLD_TO_ALL })
-    await moveAttachments({ context, vaultId: vault.id }, new Map([[id, page.id]]))
-    await Documents.delete(vault.id, { id }, { clientId: TOLD_TO_ALL })
   }
 }

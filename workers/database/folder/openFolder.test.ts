@@ -211,6 +211,21 @@ describe('an import that is under way', () => {
   })
 })
 
+test('what is written in My Day before the window knows its page comes into that, to the last letter', async () => {
+  const day = toDayKey(new Date())
+  disk.put(`My Day/${day}.md`, 'Old words')
+  await openFolder()
+  await load()
+  const { window } = application
+  const begun = { id: crypto.randomUUID(), title: day, dailyDoc: day, content: '<p>New</p>' }
+  const whole = { id: begun.id, content: '<p>New words</p>', basedOn: begun.content }
+  const writeOn = async () => void (await window.save(disk.id, 'documents', whole))
+  vi.spyOn(window.controller.Versions, 'modify').mockImplementationOnce(writeOn)
+  await window.save(disk.id, 'documents', begun)
+  const content = '<p>Old words</p><p>New words</p>'
+  await vi.waitFor(async () => expect(await application.pages()).toMatchObject([{ content }]))
+})
+
 test('a vault that gets a folder names each page in its links as its file is called', async () => {
   await openFolder()
   const { window } = application

@@ -8,6 +8,7 @@ import { collectContentIds, referencePatterns } from '@/shared/pageHtml/patterns
 import { runsInBrowser } from '@/shared/platform'
 import { DatagramType } from '@/shared/encryption/DatagramType'
 import {
+  ChangeType,
   TOLD_TO_ALL,
   type ChangeRecord,
   type PageHtml,
@@ -45,6 +46,7 @@ import { oweLinks } from '../links/owedLinks'
 import { withdrawArchived } from '../sharing/endPublications'
 import { rememberEvents } from '../sharing/rememberEvents'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
+import { joinBegunDays } from './joinPages'
 import { readPageFile } from './pageFiles'
 import { findTaskChanges, readDatedTasks } from './pageTasks'
 
@@ -317,6 +319,9 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     this.subprocessRemoteChanges(vaultId, change)
     await this.context.$deviceService.Versions.createVersionFromChange(vaultId, change)
     if (change.obj) await rememberEvents(this.context, vaultId, change.obj)
+    const { source, type, obj } = change
+    if (source === this.clientId && type === ChangeType.CREATE && obj?.dailyDoc)
+      await joinBegunDays({ context: this.context, vaultId }, [obj.dailyDoc])
   }
 
   /**

@@ -86,8 +86,8 @@ export class RecordWrites<Row extends { id: string }> {
     )
   }
 
-  /** Deletes what is stored under the ids; with `writeToDevice` their files go too. */
-  async delete(vaultId: string, ids: string[], options: SaveOptions, source: ChangeSource): Promise<void> {
+  /** Deletes what is stored under the ids, and answers it; with `writeToDevice` their files go too. */
+  async delete(vaultId: string, ids: string[], options: SaveOptions, source: ChangeSource): Promise<Row[]> {
     const { tableName, files } = this.repository
     const removesFiles = this.repository.shouldWrite(vaultId, options)
     const tables = removesFiles ? [tableName, OWED_WRITES] : [tableName]
@@ -101,6 +101,7 @@ export class RecordWrites<Row extends { id: string }> {
       }),
     )
     if (removesFiles) files.start(vaultId, idsOf(deleted))
+    return deleted
   }
 
   /**

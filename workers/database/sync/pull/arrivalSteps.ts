@@ -1,13 +1,14 @@
 import { chunk, partition } from 'lodash-es'
 import { idsOf } from '../../base/Fields'
+import { moveAttachments, readDayTemplate } from '../../repositories/joinPages'
 import type { ArrivalSteps, SyncedRecord } from '../services/SyncableService'
 import { chooseBytes } from './chooseBytes'
 import { findSameFolders, findSameImages, findSamePages } from './findTwins'
 import { followMergedImages, showMergedImages } from './followMergedImages'
-import { followMergedPages, moveAttachments } from './followMergedPages'
+import { followMergedPages } from './followMergedPages'
 import { listMerged, moveContents } from './joinTwins'
 import { makeRoom } from './makeRoom'
-import { dayOf, listPagesOfDays, mergeDailyDocs, readDayTemplate } from './mergeDailyDocs'
+import { dayOf, listPagesOfDays, mergeDailyDocs } from './mergeDailyDocs'
 
 export const folderSteps: ArrivalSteps = {
   inGroups: parentsFirst,

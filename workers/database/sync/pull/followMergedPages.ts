@@ -4,17 +4,6 @@ import type { SyncedRecord } from '../services/SyncableService'
 import type { Arrival, Pull } from './Arrival'
 import { dayOf } from './mergeDailyDocs'
 
-/** Moves versions and images from the pages in `mergedInto` to the pages that they were merged into. */
-export async function moveAttachments(
-  { context, vaultId }: Pick<Pull, 'context' | 'vaultId'>,
-  mergedInto: Map<string, string>,
-): Promise<void> {
-  const { Versions, Images } = context.$deviceService
-  for (const [entityId, mergedIntoId] of mergedInto) {
-    for (const table of [Versions, Images]) await table.modify(vaultId, { entityId: mergedIntoId }, { entityId })
-  }
-}
-
 /** For pages that were merged into others, the ids of these. */
 export async function findMergedPages(pull: Pull, pageIds: string[]): Promise<Map<string, string>> {
   const merged = await readMerged(pull.database, 'documents', pageIds)

@@ -14,14 +14,6 @@ export async function listPagesOfDays(pull: Pull, service: SyncableService, page
   return idsOf(await pull.database.table<SyncedRecord>(service.tableName).listByIndex('dailyDoc', [...days]))
 }
 
-/** The text with which each day begins. */
-export async function readDayTemplate({ context, vaultId }: Pick<Pull, 'context' | 'vaultId'>): Promise<string> {
-  const { Documents, vaultDatabases } = context.$deviceService
-  const { myDayTemplateId } = vaultDatabases.getVaultDatabase(vaultId)?.vault.preferences ?? {}
-  const [template] = myDayTemplateId ? await Documents.listByIds(vaultId, [myDayTemplateId]) : []
-  return template?.content ?? ''
-}
-
 /**
  * Each device makes its own page for a day when it is offline. When two such pages meet, the older one gets the text
  * and the done tasks of both, and the other is deleted, here and in the cloud. The arrivals include the stored pages of
