@@ -208,8 +208,7 @@ test('a long page that was only read comes back where it was scrolled to, and ha
 
 test('the second press of a double-click on a page in a list selects nothing in its text', async () => {
   await page.click('nav ::-p-text(All Pages)')
-  const { x, y, width } = await boxOf(page, '.page-list [title="Novel"]')
-  await page.mouse.click(x + width / 2, y + 5)
+  await page.locator('.page-list [title="Novel"]').click()
   await expectShown('Novel')
   await page.waitForSelector('.ProseMirror:focus')
   await page.mouse.down({ clickCount: 2 })
