@@ -274,6 +274,24 @@ test('the file of a page is the same on every device, letter for letter', async 
   await expect.poll(() => desktop.files()['Tasks.md'], patiently).toBe(`${texts['Tasks.md']}\n- [ ] glue`)
 })
 
+test('a file names its pictures as before when its page is changed on a device without a folder', async ({
+  expect,
+  onTestFinished,
+}) => {
+  const account = await backend.register()
+  const laptop = await Device.join(backend, account, { hasFolder: true })
+  const phone = await Device.join(backend, account)
+  onTestFinished(async () => void (await Promise.all([laptop, phone].map(device => device.remove()))))
+  for (const name of ['sun', 'moon']) writeFileSync(join(laptop.folder, `${name}.png`), name)
+  const text = 'By day\n\n![](sun.png)\n\n- ![view](sun.png) and ![view|50](moon.png)\n\n![[moon.png]]\n'
+  await laptop.writeFile('Sky.md', text)
+  await expect.poll(() => phone.list('images'), patiently).toHaveLength(2)
+  await expect.poll(() => phone.list('documents'), patiently).toHaveLength(1)
+  const [{ id, content }] = (await phone.list('documents')) as [Row]
+  await phone.save('documents', { id, content: String(content).replace('By day', 'By day and night') })
+  await expect.poll(() => laptop.files()['Sky.md'], patiently).toBe(text.replace('By day', 'By day and night'))
+})
+
 /** Both have the vault's folder. */
 async function startTwo({ expect, onTestFinished }: TestContext) {
   const account = await backend.register()

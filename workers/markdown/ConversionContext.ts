@@ -55,12 +55,15 @@ export function listAwaitedImages(page: Node, context: ConversionContext): Node[
 
 export function isAwaited({ attrs }: Node, context: ConversionContext): boolean {
   const image = context.storage.getById(context.vaultId, EntityType.IMAGE, String(attrs.id))
-  return image === null || awaitsFile(image, context)
+  return image === null || awaitsFile(image)
 }
 
-/** The cloud has it already. The file of its page can name only its file, since no other program opens the cloud's. */
-export function awaitsFile({ filepath, remoteUri }: IndexedRecord, { vaultFolder }: ConversionContext): boolean {
-  return Boolean(vaultFolder && !filepath && findCloudPicture(remoteUri ?? ''))
+/**
+ * The cloud has it already. The file of its page can name only its file, since no other program opens the cloud's. A device
+ * without a folder writes that text, too, for those that have one.
+ */
+export function awaitsFile({ filepath, remoteUri }: IndexedRecord): boolean {
+  return !filepath && findCloudPicture(remoteUri ?? '') !== null
 }
 
 /** Only on Windows is a backslash a separator; elsewhere it may stand in a file's name. */

@@ -311,6 +311,16 @@ test('an image that is stored after its page gets its path into the file', () =>
   expect(write(html, text)).toBe('![bay](bay.png)\nword')
 })
 
+test('an image that an earlier version named by its address in the cloud gets its path into the file again', () => {
+  const { converter, storage } = openVault()
+  const vaultId = crypto.randomUUID()
+  storage.set(vaultId, 'vault', { id: vaultId, filepath: '/v' })
+  storage.set(vaultId, 'image', { id: 'late', filepath: '/v/Bb/bay.png' })
+  const content = '<image-component id="late"></image-component><p>words</p>'
+  const mdContent = `![](/api/v1/${vaultId}/images/late)\nword`
+  expect(converter.parseHTMLtoMD(vaultId, [{ content, mdContent, filepath }])).toEqual(['![](bay.png)\nwords\n'])
+})
+
 test('an image that is still to come from another device is named as it is there', () => {
   const { converter, storage } = openVault()
   const content = '<p>word</p><image-component id="late" alt="bay"></image-component><p>more</p>'

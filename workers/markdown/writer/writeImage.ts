@@ -44,7 +44,7 @@ export function nameImage({ attrs }: Node, context: ConversionContext): NamedIma
 /** The path from the page to the image, such as "../img/bay.png", or the image's address on the web. */
 function targetOf(image: IndexedRecord, context: ConversionContext): string {
   const { storage, vaultFolder, entity } = context
-  if (awaitsFile(image, context)) return ''
+  if (awaitsFile(image)) return ''
   if (!image.filepath || !/[\\/]/.test(image.filepath)) return image.remoteUri ?? ''
   const path = withSlashes(image.filepath.replace(/^file:\/\//, ''), storage.sep)
   const page = withSlashes(entity.filepath ?? '', storage.sep) || vaultFolder
