@@ -1,3 +1,4 @@
+import { omit } from 'lodash-es'
 import { TabType } from '@/shared/constants'
 import type { Tab, TabGroup, UnplacedTab } from '@/shared/records'
 import type { TabHistoryEntry } from '@/store/tabs/TabHistoryEntry'
@@ -54,12 +55,17 @@ export class TabsService extends TabOperations {
     const previous = this.store.byId(group.activeTab ?? '')
     const opensBeside = openInNewTab || !previous
     const staysBehind = openInNewTab && !(shouldActivate ?? tab.type === TabType.NEW)
+    let next = tab
     await this.run({
       name: 'openTab',
       // The tab was opened behind the others, and must not come to the front when somebody steps through the history.
       shouldCallForward: !staysBehind,
       tab: placed(tab),
-      forward: () => this._openTab(tab, group.id, openInNewTab, shouldActivate),
+      forward: async () => {
+        await this._openTab(next, group.id, openInNewTab, shouldActivate)
+        // Whoever steps forward to it again finds it where it was left, and not where a link or a search has led.
+        next = { ...tab, data: omit(tab.data, 'focus', 'found') }
+      },
       backward: () => (opensBeside ? this._closeTab(tab, group.id) : this._openTab(previous, group.id, false)),
     })
   }

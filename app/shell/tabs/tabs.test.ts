@@ -152,6 +152,19 @@ test('an entity has one tab in a group, wherever it comes from', async () => {
   expect(layout()).toBe('50: a b* | >50: a*')
 })
 
+test('a step forward leads to a page, and not once more to the place in it', async () => {
+  const data = { focus: '#plans', found: ['plan'], panelOpen: true }
+  await services.tabs.openTab(services.tabs.createNewTabObject('b', TabType.DOCUMENT, data))
+  expect(tabOf('b').data).toMatchObject(data)
+
+  await services.tabs.historyBackward()
+  expect(layout()).toBe('>100: a*')
+  await services.tabs.historyForward()
+  expect(tabOf('b').data).toMatchObject({ panelOpen: true })
+  expect(tabOf('b').data).not.toHaveProperty('focus')
+  expect(tabOf('b').data).not.toHaveProperty('found')
+})
+
 test('a tab that is dragged aside and back ever again leaves its group a width', async () => {
   await openBeside('b')
   for (let count = 0; count < 8; count++) {
