@@ -452,6 +452,26 @@ test.each([
     gives: '<p>a <a https://b.example>https://b.example</a>.</p>',
   },
   {
+    keys: ['End', 'Backspace', '"2"', 'Enter'],
+    on: '<p>|a <a href="https://b.example/1">https://b.example/1</a></p>',
+    gives: '<p>a <a https://b.example/2>https://b.example/2</a></p><p></p>',
+  },
+  {
+    keys: ['End', 'ArrowLeft', 'ArrowLeft', '"1"', 'End', '" "'],
+    on: '<p>|a <a href="https://b.example">https://b.example</a></p>',
+    gives: '<p>a <a https://b.examp1le>https://b.examp1le</a> </p>',
+  },
+  {
+    keys: ['"a "'],
+    on: '<p>|<a href="https://b.example">https://b.example</a></p>',
+    gives: '<p>a <a https://b.example>https://b.example</a></p>',
+  },
+  {
+    keys: ['"b"'],
+    on: '<p>a <a href="https://b.example">|https://b.example|</a></p>',
+    gives: '<p>a <a https://b.example>b</a></p>',
+  },
+  {
     keys: ['Control+e'],
     on: '<p>|a <a href="https://b.example">https://b.example</a> <a href="https://b.example">c</a>|</p>',
     gives: '<p><code>a https://b.example <a https://b.example>c</a></code></p>',

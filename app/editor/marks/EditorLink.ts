@@ -17,7 +17,7 @@ import { wordBefore } from '../wordBefore'
 import { isOwnedAddress } from './addressOwners'
 import { followDefinitions } from './followDefinitions'
 import { isQuoted } from './isQuoted'
-import { leaveAddress, linkInWord, linkPasted, unlinkCode } from './writtenAddresses'
+import { leaveAddress, linkInWord, linkPasted, unlinkCode, unlinkMended } from './writtenAddresses'
 
 /** "[text](address)", but not "![text](address)", which is an image. */
 const typedLink = /(?<!!)\[([^[\]]+)\]\(([^)]+)\)$/
@@ -64,6 +64,7 @@ export function createLink(context: EditorContext) {
         linkBesideSigns(this.type, this.options.shouldAutoLink),
         linkPasted(this.type, this.options.shouldAutoLink),
         leaveAddress(this.type),
+        unlinkMended(this.type),
         unlinkCode(this.type),
         pasteLink(this.type, services),
         openLink(context),

@@ -3,7 +3,9 @@ import { Plugin, Selection } from '@tiptap/pm/state'
 import { AddMarkStep, ReplaceStep, Transform } from '@tiptap/pm/transform'
 import { find } from 'linkifyjs'
 import { readDefinition } from '@/shared/pageHtml/patterns'
+import { causeOf } from '../causeOf'
 import { changedPart } from '../paste/changedPart'
+import { isTyping } from '../suggestions/isTyping'
 import { isQuoted } from './isQuoted'
 
 /** The address in a word, if only signs stand around it. */
@@ -52,12 +54,29 @@ export function linkPasted(type: MarkType, isWanted: (address: string) => boolea
   })
 }
 
-/** Behind an address one goes on writing outside the link. */
+/** Beside an address one writes outside the link. */
 export function leaveAddress(type: MarkType): Plugin {
   return new Plugin({
     appendTransaction(_transactions, _before, { selection: { empty, $from }, storedMarks, tr }) {
       const link = empty && !storedMarks && type.isInSet($from.marks())
-      return link && isAddressOf($from.nodeBefore, link) ? tr.removeStoredMark(type) : null
+      return link && isAddressOf($from.nodeBefore ?? $from.nodeAfter, link) ? tr.removeStoredMark(type) : null
+    },
+  })
+}
+
+/** Whoever mends an address has text there again, which becomes a link as any other that is typed. */
+export function unlinkMended(type: MarkType): Plugin {
+  return new Plugin({
+    appendTransaction(transactions, { doc: before, selection }, { selection: { $from }, tr }) {
+      const { node, offset } = $from.parent.childBefore($from.parentOffset)
+      const link = node && type.isInSet(node.marks)
+      if (!link || isAddressOf(node, link) || !transactions.map(causeOf).every(isTyping)) return null
+      const start = $from.start() + offset
+      const former = start < before.content.size ? before.nodeAt(start) : null
+      // What is written in place of a whole address is a name for it.
+      const isNamed = !selection.empty && selection.from <= start
+      if (isNamed || !former || !link.isInSet(former.marks) || !isAddressOf(former, link)) return null
+      return tr.removeMark(start, start + node.nodeSize, type)
     },
   })
 }
