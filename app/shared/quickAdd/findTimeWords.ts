@@ -5,8 +5,11 @@ import { readCount } from './readCount'
 import type { QuickaddOptions } from './QuickAddResult'
 import type { Said, TimeWords } from './TimeWords'
 
+/** "Tomorrow 5.50 euros". */
+const amount = '(?<=\\d) (?:€|(?:dollar|euro|pound)s?\\b)'
+
 const patterns = [...dayForms, ...hourForms].map(([words, read]) => {
-  return { pattern: new RegExp(`(?:${words})(?![\\w'’%€$£]|[-.:/&]\\w)`, 'iy'), read }
+  return { pattern: new RegExp(`(?:${words})(?![\\w'’%€$£]|[-.:/&]\\w|${amount})`, 'iy'), read }
 })
 
 /** In the order of the text. Where several could begin, the longest one does. */

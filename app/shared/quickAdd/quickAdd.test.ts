@@ -78,6 +78,7 @@ describe('the assistant’s parser', () => {
     ['call day after tomorrow', 'day after tomorrow', 'Mar 14 / Mar 15', ''],
     ['call tomorrow Ann', 'tomorrow', 'Mar 13 / Mar 14', ''],
     ['tomorrow: call Ann', 'tomorrow:', 'Mar 13 / Mar 14', ''],
+    ['buy wine tomorrow 5.50 euros', 'tomorrow', 'Mar 13 / Mar 14', ''],
     ['pay on 1/2', 'on 1/2', 'Jan 2 / Jan 3', ''],
     ['party friday 10pm to midnight', 'friday 10pm to midnight', 'Mar 14 22:00 / Mar 15 0:00', ''],
     ['work tomorrow from 9 to 5', 'tomorrow from 9 to 5', 'Mar 13 9:00 / Mar 13 17:00', ''],
