@@ -60,6 +60,8 @@ export class FolderMirror {
     const isFromOne = there === before || (there === undefined && here !== before)
     const [from, to, value] = isFromOne ? [this.one, this.other, here] : [this.other, this.one, there]
     const target = join(to, path)
+    // Somebody has written there since both folders were listed.
+    if (read(target) !== (isFromOne ? there : here)) return before
     if (value === FOLDER) mkdirSync(target, { recursive: true })
     else if (value !== undefined) copy(join(from, path), target)
     else if (before !== FOLDER) rmSync(target, { force: true })
@@ -84,10 +86,15 @@ function list(folder: string): Map<string, string> {
   return new Map(
     entries.flatMap(entry => {
       const path = join(entry.parentPath, entry.name)
-      if (!lstatSync(path, { throwIfNoEntry: false })) return []
-      return [[relative(folder, path), entry.isDirectory() ? FOLDER : readFileSync(path, 'utf8')]]
+      const text = read(path)
+      return text === undefined ? [] : [[relative(folder, path), text]]
     }),
   )
+}
+
+function read(path: string): string | undefined {
+  const found = lstatSync(path, { throwIfNoEntry: false })
+  return found?.isDirectory() ? FOLDER : found && readFileSync(path, 'utf8')
 }
 
 function hasJustChanged(path: string): boolean {
