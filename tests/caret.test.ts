@@ -144,6 +144,17 @@ test.each([
   await page.mouse.up()
 })
 
+test('a line is selected to its first letter by a pointer that leaves the text beside it', async () => {
+  await find('Novel')
+  const { x, y } = await boxOf(page, '.ProseMirror p')
+  await page.mouse.move(x + 200, y + 9)
+  await page.mouse.down()
+  await page.mouse.move(x + 12, y + 9)
+  await page.mouse.move(x - 30, y + 9)
+  await page.mouse.up()
+  expect(await page.evaluate(() => String(getSelection()))).toBe('and then')
+})
+
 test('a caret stays with its words when another program writes above them meanwhile', async () => {
   await find('Trip')
   await press('Control', 'End')

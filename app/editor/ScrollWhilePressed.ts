@@ -68,10 +68,9 @@ function followPointer(text: HTMLElement, code: Element | null): AbortSignal {
     return pointer.clientY - clamp(pointer.clientY, top - TREMBLE, bottom + TREMBLE)
   }
 
-  /** How far it is to the right of the code. Negative to its left. */
+  /** How far it is to the right of the text, or of the code. Negative to its left. */
   function pixelsBeside(): number {
-    if (!code) return 0
-    const { left, right } = code.getBoundingClientRect()
+    const { left, right } = (code ?? text).getBoundingClientRect()
     return pointer.clientX - clamp(pointer.clientX, left, right)
   }
 
