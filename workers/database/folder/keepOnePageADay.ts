@@ -1,7 +1,7 @@
 import { sortBy } from 'lodash-es'
 import type { StoredDocument } from '@/shared/records'
 import type { Fields } from '../base/BaseIndexedDB'
-import { isFromFile } from '../repositories/joinPages'
+import { isFromFile } from '../base/byBirth'
 import type { ImportTools } from './ImportTools'
 
 /**

@@ -2,7 +2,7 @@ import { partition } from 'lodash-es'
 import { mergeDays } from '@/shared/pageHtml/merge/mergeDays'
 import { TOLD_TO_ALL } from '@/shared/records'
 import { createTurns } from '@/shared/timing'
-import { readFileIdTime } from '@/shared/vaultFolder/fileIds'
+import { isFromFile } from '../base/byBirth'
 import { completeSettings } from '../base/settings'
 import type { WorkerContext } from '../context'
 
@@ -10,8 +10,6 @@ interface Place {
   context: WorkerContext
   vaultId: string
 }
-
-export const isFromFile = ({ id }: { id: string }) => readFileIdTime(id) !== null
 
 const inTurn = createTurns()
 

@@ -2,7 +2,8 @@ import { groupBy } from 'lodash-es'
 import { bytesToBase64 } from '@/shared/bytes'
 import { plainWords } from '@/shared/pageHtml/plainWords'
 import type { Image } from '@/shared/records'
-import { areStrange, readFileIdTime } from '@/shared/vaultFolder'
+import { areStrange } from '@/shared/vaultFolder'
+import { isFromFile } from '../../base/byBirth'
 import { bodyOf, idsOf, isSame, pathOf } from '../../base/Fields'
 import { isSameFolder } from '../../base/isSameFolder'
 import { completeSettings } from '../../base/settings'
@@ -43,8 +44,8 @@ export async function findSamePages(
   for (const holder of holders) {
     const row = byPath.get(pathOf(holder))!
     if (isInCloud(states.get(holder.id)) && (known.has(row.id) || !areOneFile(row, holder))) continue
-    const [page, file] = beganAsFile(holder) ? [row, holder] : [holder, row]
-    if (beganAsFile(file) && !areStrange(bodyOf(page, 'content'), bodyOf(file, 'content'))) twins.set(row.id, holder.id)
+    const [page, file] = isFromFile(holder) ? [row, holder] : [holder, row]
+    if (isFromFile(file) && !areStrange(bodyOf(page, 'content'), bodyOf(file, 'content'))) twins.set(row.id, holder.id)
   }
   return twins
 }
@@ -54,7 +55,7 @@ export async function findSamePages(
  * files, which that program brings to both devices again, and so on without end.
  */
 function areOneFile(...pages: [SyncedRecord, SyncedRecord]): boolean {
-  if (!pages.every(page => beganAsFile(page))) return false
+  if (!pages.every(isFromFile)) return false
   const [words, others] = pages.map(page => plainWords(bodyOf(page, 'content')))
   return words === others
 }
@@ -77,7 +78,7 @@ export async function findSameImages(
   for (const row of rows) {
     const path = await Images.pathElsewhere(vaultId, row as unknown as Image)
     const namesakes = (path && images[withoutNumber(path)]) || []
-    const free = namesakes.filter(image => !taken.has(image.id) && beganAsFile(row, image))
+    const free = namesakes.filter(image => !taken.has(image.id) && [row, image].some(isFromFile))
     const bytes = free.length > 0 && (await ImageData.fetchImageFromRemote(row as unknown as Image))
     if (!bytes) continue
     const data = typeof bytes === 'string' ? bytes : bytesToBase64(bytes)
@@ -94,10 +95,6 @@ export async function findSameImages(
 /** "image.png" for "image 1.png". */
 function withoutNumber(path: string | null): string {
   return path?.replace(/ \d+(\.[^.]*)?$/, '$1') ?? ''
-}
-
-function beganAsFile(...records: SyncedRecord[]): boolean {
-  return records.some(({ id }) => readFileIdTime(id) !== null)
 }
 
 /**
@@ -130,7 +127,7 @@ export async function findSameFolders(
         isBeside(folder, row) &&
         isSameFolder(folder, row, {
           isKnown: isInCloud(states.get(folder.id)),
-          hasOneDirectory: Boolean(path) && pathOf(folder) === path && beganAsFile(folder, row),
+          hasOneDirectory: Boolean(path) && pathOf(folder) === path && [folder, row].some(isFromFile),
         })
       const same = siblings.find(isSameAs)
       return same ? [[row.id, same.id]] : []
