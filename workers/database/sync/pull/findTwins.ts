@@ -20,8 +20,10 @@ export type Twins = ReadonlyMap<string, string>
  * it with git. Then that file is a page with an id of its own by now. It is the page that arrives if
  * - it has the name and place of that,
  * - it has not been sent yet: what the cloud has as two stays two, but for one file that both devices have got,
- * - one of the two began as a file, here or on the other device, and
+ * - it began as a file here, or elsewhere while this device knew nothing of it, and
  * - their texts are alike (`areStrange`).
+ *
+ * So what somebody begins in velnor is none of the pages that this device has had before.
  */
 export async function findSamePages(
   pull: Pull,
@@ -38,14 +40,16 @@ export async function findSamePages(
   // One that was sent, and got no answer, comes in the same pull.
   const holders = present.filter(({ id }) => !comingIds.includes(id))
   if (holders.length === 0) return new Map()
-  const states = await readCloudStates(pull.database, tableName, idsOf(holders))
+  const states = await readCloudStates(pull.database, tableName, idsOf([...holders, ...rows]))
   const known = new Set(idsOf(await repository.listByIds(pull.vaultId, idsOf(rows))))
   const twins = new Map<string, string>()
   for (const holder of holders) {
     const row = byPath.get(pathOf(holder))!
     if (isInCloud(states.get(holder.id)) && (known.has(row.id) || !areOneFile(row, holder))) continue
+    // A state stays when a page is deleted.
+    if (!isFromFile(holder) && (!isFromFile(row) || known.has(row.id) || states.has(row.id))) continue
     const [page, file] = isFromFile(holder) ? [row, holder] : [holder, row]
-    if (isFromFile(file) && !areStrange(bodyOf(page, 'content'), bodyOf(file, 'content'))) twins.set(row.id, holder.id)
+    if (!areStrange(bodyOf(page, 'content'), bodyOf(file, 'content'))) twins.set(row.id, holder.id)
   }
   return twins
 }
