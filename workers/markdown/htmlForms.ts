@@ -53,6 +53,7 @@ function createReplace(from: string, to: string): Replace {
   const pattern = new RegExp(source, 'g')
   return html =>
     html.replace(pattern, (_found, value: string, attributes: string) =>
-      to.replace('*', () => value).replace('@', () => attributes),
+      // In one go, since the value can have these signs, too.
+      to.replace(/[*@]/g, sign => (sign === '*' ? value : attributes)),
     )
 }

@@ -57,6 +57,11 @@ const contents: Content[] = [
     shown:
       '<p>so <span class="math">$a&lt;b \\text{&quot;}$</span></p><div class="math">$$a&lt;b \\text{&quot;}$$</div>',
   },
+  {
+    name: 'a formula with signs that mean something in a replacement',
+    html: '<p><inline-katex-component expression="a@b * $1"></inline-katex-component></p>',
+    shown: '<p><span class="math">$a@b * $1$</span></p>',
+  },
   { name: 'text like a formula', html: '<p>$x$ and **y** </p>', shown: '<p>$x$ and **y** </p>' },
   {
     name: 'a link to a page',
@@ -92,6 +97,11 @@ const contents: Content[] = [
     name: 'a link on the web',
     html: `<p>${link} href="https://example.org/?a&amp;b" title="Tip">here</a></p>`,
     shown: '<p><a href="https://example.org/?a&amp;b" title="Tip">here</a></p>',
+  },
+  {
+    name: 'a link with such signs',
+    html: `<p>${link} href="mailto:a@b.org">a</a> ${link} href="https://b.org/@1,2/$&amp;*">b</a> @*$1</p>`,
+    shown: '<p><a href="mailto:a@b.org">a</a> <a href="https://b.org/@1,2/$&amp;*">b</a> @*$1</p>',
   },
   {
     name: 'a mention of an issue',
