@@ -99,6 +99,7 @@ test('My Day has a repeating task ticked for the day, and the back button closes
   await phone.page.evaluate(() => history.back())
   await noSheet()
   await eventually(() => expect(new URL(phone.page.url()).pathname).toBe('/mobile'))
+  await phone.page.waitForSelector('.today-timeline .completed')
 })
 
 test('the page is found by its text, moved, shared and archived', async () => {

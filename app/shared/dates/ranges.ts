@@ -48,9 +48,3 @@ export function isDateInSpan(date: Date, span: { start?: Date | null; end?: Date
   if (!span.end) return isSameDay(date, span.start)
   return isSameDay(date, span.start) || isSameDay(date, span.end) || (date > span.start && date < span.end)
 }
-
-/** For sorting: earlier first, without a date last. */
-export function compareByStart(first: Dated, second: Dated): number {
-  const [a, b] = [first, second].map(item => extractDate(item.start)?.getTime() ?? Infinity) as [number, number]
-  return a === b ? 0 : a - b
-}
