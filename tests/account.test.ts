@@ -141,6 +141,27 @@ test('so do an image, a task, a folder and a deletion', async () => {
   await web.waitForSelector('::-p-text(Missions)', { hidden: true })
 })
 
+test('a link to the file of a page leads there in a browser too, also after the page was renamed there', async () => {
+  for (const text of ['to Pisa', 'to Rome'])
+    await desktop.evaluate(
+      text => window.services.entities.page.create({ title: 'Trip', content: `<p>${text}</p>` }),
+      text,
+    )
+  const index = join(application.folder, 'Notes', 'Index.md')
+  await writeFile(index, '[second trip](Trip%201.md)')
+  const follow = async () => {
+    await web.locator('#sidebar ::-p-text(Index)').click()
+    await web.locator('.ProseMirror a::-p-text(second trip)').click()
+    await web.waitForSelector('.ProseMirror ::-p-text(to Rome)')
+  }
+  await follow()
+  await web.locator('textarea').fill('Rome')
+  await web.keyboard.press('Enter')
+  await eventually(async () => expect(await readFile(index, 'utf8')).toContain('(Rome.md)'))
+  await follow()
+  await web.locator('#sidebar ::-p-text(Apollo)').click()
+})
+
 test('a published page is there for anybody, until it is unpublished', async () => {
   await desktop.locator('#sidebar ::-p-text(Apollo)').click({ button: 'right' })
   await click(desktop, 'Publish…')

@@ -1,5 +1,5 @@
 import type { CalendarEvent, Document, Folder, Image } from '../records'
-import { safeFileName } from './fileNames'
+import { pathCandidates, safeFileName } from './fileNames'
 import { folderOf, type Separator } from './paths'
 import { EVENTS_FOLDER, MY_DAY_FOLDER, TRASH_FOLDER } from './specialNames'
 
@@ -11,6 +11,7 @@ export interface VaultLocation {
 
 type PageNaming = Pick<Document, 'title' | 'dailyDoc' | 'archived'>
 type FolderNaming = Pick<Folder, 'name' | 'type'>
+type Numbered = Pick<Document, 'fileNumber'>
 
 /** A page's path without extension. `folderPath` is the path of the folder that holds the page, if it has one. */
 export function pagePathBase(
@@ -32,6 +33,19 @@ export function folderPathBase(
 ): string {
   const unnamed = folder.type === 'project' ? 'New Project' : 'New Folder'
   return (parentPath || location.vaultPath) + location.sep + safeFileName(folder.name, unnamed)
+}
+
+/** The path that a page has on other devices, as its record tells it: "Work/Trip 1.md". */
+export function pagePathOf(page: Partial<PageNaming & Numbered>, folder: string, location: VaultLocation): string {
+  return pathCandidates(pagePathBase(page, folder, location), '.md', location.sep, page.fileNumber).next().value
+}
+
+export function folderPathOf(
+  folder: Partial<FolderNaming & Numbered>,
+  parent: string,
+  location: VaultLocation,
+): string {
+  return pathCandidates(folderPathBase(folder, parent, location), '', location.sep, folder.fileNumber).next().value
 }
 
 /** Only events of the built-in calendar have a file. */

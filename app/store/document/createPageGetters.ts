@@ -6,13 +6,12 @@ import { toDayKey } from '@/shared/dates/days'
 import type { CalendarRange } from '@/shared/dates/ranges'
 import { withoutPlace } from '@/shared/integrations'
 import { compareTitles } from '@/shared/names/compareNames'
-import { findLinkedPage } from '@/shared/pageHtml/patterns'
 import type { Document, PageCalendarItem, PostprocessingMap } from '@/shared/records'
 import { calendarItemTimes } from '../records/calendarItemTimes'
 import { latestStartFirst } from '../records/datedRecords'
 import { lookup } from '../records/getters'
-import { useKnownVaults } from '../vault/useKnownVaults'
-import { nameOfFile, type PageTables } from './pageTables'
+import { createPageFiles } from './createPageFiles'
+import type { PageTables } from './pageTables'
 
 export interface PinnedPage {
   id: string
@@ -27,6 +26,7 @@ const nothingFound: Partial<PostprocessingMap> = Object.freeze({})
 /** What screens ask about pages. */
 export function createPageGetters(services: AppServices, tables: PageTables) {
   const { pages, maps } = tables
+  const files = createPageFiles(services, tables)
 
   function byId(id: string): Document | null {
     return pages.get(id)
@@ -51,20 +51,7 @@ export function createPageGetters(services: AppServices, tables: PageTables) {
     return linked.map(byId).filter(page => page !== null)
   }
   function backlinks(pageId: string): Document[] {
-    return pagesOf(new Set([...tables.linking.ids(pageId), ...linkingByAddress(pageId)]))
-  }
-  /** The page to which the address of a link on another page leads. */
-  function byAddress(address: string, from: Document | null): Document | null {
-    return findLinkedPage(address, pages.list, from, useKnownVaults().active?.filepath) ?? null
-  }
-  /** The pages with a link such as `[plan](../Plan.md)`. A page of that name in another folder is not meant. */
-  function linkingByAddress(pageId: string): string[] {
-    const page = byId(pageId)
-    if (!page?.filepath) return []
-    const vaultFolder = useKnownVaults().active?.filepath
-    const leadsHere = (id: string) =>
-      postprocessingMap(id).addresses?.some(address => findLinkedPage(address, [page], byId(id), vaultFolder))
-    return [...tables.linkingByAddress.ids(nameOfFile(page.filepath))].filter(leadsHere)
+    return pagesOf(new Set([...tables.linking.ids(pageId), ...files.linkingByFile(pageId)]))
   }
   function getDocumentByEventId(eventId: string): Document[] {
     return pagesOf(tables.mentioning.ids(withoutPlace(eventId)))
@@ -129,7 +116,9 @@ export function createPageGetters(services: AppServices, tables: PageTables) {
     /** The pages of a folder that the sidebar's tree shows: no templates, daily or archived pages. */
     treePagesByFolderId: lookup((folderId: string | null): Document[] => tables.inTree.rows(folderId)),
     byClip: lookup(byClip),
-    byAddress: lookup(byAddress),
+    byAddress: lookup(files.byAddress),
+    /** Where the page's file lies, or lies on other devices, with "/" on every system. */
+    filePath: lookup(files.filePath),
     pinned: computed((): readonly PinnedPage[] => tables.byTrait.rows('pinned').map(toPinned).sort(byPinOrder)),
     templates: computed((): readonly Document[] => tables.byTrait.rows('template')),
     archivedDocuments: computed((): readonly Document[] => tables.byTrait.rows('archived')),

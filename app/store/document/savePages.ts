@@ -5,7 +5,7 @@ import { ServiceKey } from '@/shared/constants'
 import { createId } from '@/shared/createId'
 import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
 import { settleAddress } from '@/shared/publication'
-import type { Document, PageHtml } from '@/shared/records'
+import type { Document, PageHtml, StoredDocument } from '@/shared/records'
 import type { Change } from '../records/changes'
 import { useUserStore } from '../account/useUserStore'
 import { storeMissing } from '../storage/storeMissing'
@@ -149,7 +149,7 @@ export function createPageSaving(
       return
     }
     receiveContent(id, content, saved.content)
-    markStored(id, saved.filepath)
+    markStored(id, saved)
     if (saved.filepath) void files.follow(vaultId, id)
   }
 
@@ -274,7 +274,7 @@ export function createPageSaving(
     await Documents.save(vaultId, { ...fields, basedOn: sent ?? basedOn })
   }
 
-  function markStored(pageId: string, filepath: string | null | undefined): void {
+  function markStored(pageId: string, { filepath, fileNumber }: Partial<StoredDocument>): void {
     const page = pages.get(pageId)
     if (!page) return
     if (page.status === 'creating') {
@@ -283,8 +283,9 @@ export function createPageSaving(
         entity_id: pageId,
       })
     }
-    const isChanged = page.status !== 'created' || (filepath && filepath !== page.filepath)
-    if (isChanged) pages.set({ ...page, status: 'created', filepath: filepath ?? page.filepath })
+    const isMoved = (filepath && filepath !== page.filepath) || fileNumber !== page.fileNumber
+    if (isMoved || page.status !== 'created')
+      pages.set({ ...page, status: 'created', filepath: filepath ?? page.filepath, fileNumber })
   }
 
   /** An error in the reading of tasks, labels and links must not keep the page from being saved. */

@@ -25,7 +25,10 @@ export function findAddressedFile(address: string, from: string, vaultFolder?: s
   return segments.join('/')
 }
 
-/** The page to which a link leads. The address "Plan" leads to "Plan.md", too. */
+/**
+ * The page to which a link leads. The address "Plan" leads to "Plan.md", too. Where two pages may have that file, as
+ * nobody can tell on a device without files, it leads to neither.
+ */
 export function findLinkedPage<Page extends FileRecord>(
   address: string,
   pages: readonly Page[],
@@ -34,8 +37,9 @@ export function findLinkedPage<Page extends FileRecord>(
 ): Page | undefined {
   const file = from?.filepath ? findAddressedFile(address, withSlashes(from), vaultFolder?.replaceAll('\\', '/')) : null
   if (!file) return undefined
-  const exact = pages.find(page => withSlashes(page) === file)
-  return exact ?? pages.find(page => page.filepath && withoutPageEnding(withSlashes(page)) === file)
+  const exact = pages.filter(page => withSlashes(page) === file)
+  const found = exact.length > 0 ? exact : pages.filter(page => withoutPageEnding(withSlashes(page)) === file)
+  return found.length === 1 ? found[0] : undefined
 }
 
 interface FileRecord {
