@@ -80,3 +80,13 @@ test('with a folder all that lies in it is withdrawn, and nothing else', async (
   records.update(scope, 'projects', [{ id: 'site', sharingUuid: null }])
   expect(listPublic()).toEqual([{ sharingUuid: 'other' }, { sharingUuid: 'page in other' }])
 })
+
+test('of two published pages of one name, a link leads to the one whose file it names', async () => {
+  const { storage, records } = await openRecords()
+  const trips = [null, 1].map(fileNumber => ({ id: `trip ${fileNumber}`, title: 'Trip', fileNumber }))
+  const pages = [{ id: 'index', title: 'Index' }, ...trips].map(page => ({ ...page, sharingUuid: `s ${page.id}` }))
+  records.create(scope, 'documents', pages)
+  const publications = new Publications(storage, { revokeAccess: () => undefined })
+  const found = publications.pagesAt(publications.find('documents', 's index')!, ['Trip.md', 'Trip%201.md'])
+  expect([...found.values()]).toEqual(['s trip null', 's trip 1'])
+})

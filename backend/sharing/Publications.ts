@@ -4,7 +4,7 @@ import { publicationOf } from '@/shared/publication'
 import { findAddressedFile, findPublicPicture, plainPath } from '@/shared/pageHtml/patterns'
 import type { Document, Image } from '@/shared/records'
 import { withoutTokens } from '@/shared/pageHtml/withoutTokens'
-import { pagePathBase } from '@/shared/vaultFolder/recordPaths'
+import { pagePathOf } from '@/shared/vaultFolder/recordPaths'
 import { safeFileName } from '@/shared/vaultFolder/fileNames'
 import { withoutPageEnding } from '@/shared/vaultFolder/resolveFileType'
 import type { Tokens } from '../accounts/Tokens'
@@ -294,5 +294,5 @@ function fileNameOf({ name, ext }: Image): string {
 }
 
 function fileOf(page: Partial<Document>): string {
-  return `${pagePathBase(page, '', { vaultPath: '', sep: '/' }).slice(1)}.md`
+  return pagePathOf(page, '', { vaultPath: '', sep: '/' }).slice(1)
 }

@@ -162,4 +162,6 @@ export const schemaSteps = [
   `DROP TRIGGER forgetOrigins;
    DROP TABLE rowOrigins;
    DROP TABLE lostStarts;`,
+  // Works out anew what is public of all pages, now with the numbers that their files have beside others of their name.
+  `UPDATE shares SET link = '' WHERE link IS NOT NULL;`,
 ]
