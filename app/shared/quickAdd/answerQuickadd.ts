@@ -3,7 +3,7 @@ import { toDayKey } from '../dates/days'
 import { findOccasion, LONGEST_LINE, type Occasion } from './findOccasion'
 import { endOf, findPhrases, namesDay } from './findPhrases'
 import { findTimeWords } from './findTimeWords'
-import { tellsTime } from './isMeant'
+import { hasCompany, tellsTime } from './isMeant'
 import type { QuickaddOptions, QuickaddReply } from './QuickAddResult'
 import type { Place } from './TimeWords'
 
@@ -14,7 +14,8 @@ import type { Place } from './TimeWords'
 export function answerQuickadd(question: { data: string; ts: string } & QuickaddOptions): QuickaddReply {
   const { data, ts, ...options } = question
   const now = readClock(ts)
-  const phrases = data.length > LONGEST_LINE ? [] : findPhrases(data, findTimeWords(data, now, options))
+  const found = data.length > LONGEST_LINE ? [] : findPhrases(data, findTimeWords(data, now, options))
+  const phrases = found.filter(phrase => hasCompany(data, phrase, found))
   const telling = phrases.filter(phrase => tellsTime(data, phrase))
   const hasDay = telling.some(namesDay)
   const occasion = findOccasion(data, phrases, now, options)

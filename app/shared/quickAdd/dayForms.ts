@@ -25,7 +25,7 @@ const ofMonth = `(?:of|in) (?:(?:the |every |each )?month|(?<month>${months}))`
 
 const days: Form[] = [
   ['today|tonight|this (?:morning|afternoon|evening)', (_, now) => onDay(now)],
-  ['tom+or+ow|tmr?w|tmrow', (_, now) => onDay(addDays(now, 1))],
+  ['tom+or+ow|tmr?w|tmr(?:ow)?', (_, now) => onDay(addDays(now, 1))],
   ['(?:the )?day after tomorrow', (_, now) => onDay(addDays(now, 2))],
   [`(?:(?<before>${weekday}) )?next week(?:,? (?:on )?(?<after>${weekday}))?`, readNextWeek],
   [

@@ -43,7 +43,7 @@ export function findOccasion(text: string, phrases: Phrase[], now: Date, options
 const dayWords = new RegExp(
   [
     '\\b(?:\\w*(?<!birth|holi)day|week|month)s?\\b',
-    '\\b(?:mon|tues|wednes|thurs|fri|satur|sun)[day]{2,}\\b',
+    '\\b(?:(?:mon|tues|wednes|thurs|fri|satur|sun)[day]{2,}|t[om]{2,}[orw]{3,})\\b',
     '\\d(?:st|nd|rd|th)\\b|\\d[./]\\d|\\d\\. \\w|\\bon \\d',
     `\\d\\W?${months}\\b|\\b${months}\\W{0,2}[\\d|]`,
     '\\w[td]ag\\b|\\b(?:mittwoch|morgen|(?:lun|mar|mercre|jeu|vendre|same)di|dimanche|demain|domani|mañana|amanhã)',

@@ -31,8 +31,5 @@ export function findPhrases(text: string, found: TimeWords[]): Phrase[] {
       phrases.push({ index: words.index, text: words.text, words: [words] })
     }
   }
-  return phrases.filter(
-    ({ index, words: [first, ...others] }) =>
-      first?.needs !== 'company' || others.length > 0 || introduced.test(text.slice(0, index)),
-  )
+  return phrases
 }

@@ -20,6 +20,14 @@ const goesOn =
 const beginning = /(?:^|[.:;!?(–—]|\s-)\s*(?:(?:on|by|at|in) )?$/i
 const determiner = /\b(?:the|an?|this|my|our|your|his|her|their) $/i
 
+/** "1/2" and "sun" are days beside other words of time. "Sun" is one where another place tells an hour, too. */
+export function hasCompany(text: string, phrase: Phrase, phrases: Phrase[]): boolean {
+  const [first, ...others] = phrase.words
+  const before = text.slice(0, phrase.index)
+  if (first?.needs !== 'company' || others.length > 0 || introduced.test(before)) return true
+  return first.comes === 'week' && !determiner.test(before) && phrases.some(namesHour) && tellsTime(text, phrase)
+}
+
 /** Whether the words say when something takes place. */
 export function isMeant(text: string, phrase: Phrase): boolean {
   return !limitBefore.test(text.slice(0, phrase.index)) && tellsTime(text, phrase)
@@ -46,6 +54,8 @@ function standsAlone(phrase: Phrase, before: string, after: string): boolean {
   const isIntroduced = introduced.test(before)
   if (!isIntroduced && (determiner.test(before) || /^the (?!day)/i.test(text))) return false
   if (namesDay(phrase) && (namesHour(phrase) || /^ \d/.test(after))) return true
+  // "Soccer sat Lincoln Park 9am".
+  if (words.every(({ needs, comes }) => needs === 'company' && comes === 'week') && /^ \p{Lu}/u.test(after)) return true
   // A day with its month is a date. But "3/4 cup" is an amount, and "Jan 5 photos" may be five of them.
   if (words.some(({ comes }) => comes === 'year' || comes === 'once'))
     return /[a-z]{3}|^\d{4}/i.test(text) && !(/[a-z]\.? \d+$/i.test(text) && /^ [a-z]+s\b/.test(after))

@@ -6,7 +6,8 @@ export const HALF_DAY = 12 * HOUR
 /** The earliest hour that each word means. The last one here counts: the 2 of a "movie night" is the morning's. */
 const earliestHours: [word: RegExp, hour: number][] = [
   [/\b(?:cinema|concert|drinks|movies?|party|pub|table for|theat(?:er|re))\b/i, 10],
-  [/\b(?:breakfast|morning|wake|alarm|get up)\b/i, 3],
+  [/\b(?:breakfast|wake)\b/i, 5],
+  [/\b(?:morning|wake (?:at|(?:\w+ )?up)|alarm|get up)\b/i, 3],
   [/\b(?:dinner|supper|afternoon|evening)\b/i, 12],
   [/\b(?:to)?night\b/i, 17],
 ]

@@ -230,6 +230,13 @@ describe('the assistant’s parser', () => {
     ['study maths 2h friday', 'study maths 2h', '2025-03-14', ''],
     ['table for 2 friday at 8', 'table for 2', '2025-03-14 20:00', ''],
     ['meeting on 5th floor friday', 'meeting on 5th floor', '2025-03-14', ''],
+    ['soccer sat at Lincoln Park 9am', 'soccer at Lincoln Park', '2025-03-15 09:00', ''],
+    ['soccer sat Lincoln Park 9am', 'soccer Lincoln Park', '2025-03-15 09:00', ''],
+    ['buy sun cream at 5pm', 'buy sun cream', '2025-03-12 17:00', ''],
+    ['call the wed planner 4pm', 'call the wed planner', '2025-03-12 16:00', ''],
+    ['dentist tmr 3pm', 'dentist', '2025-03-13 15:00', ''],
+    ['wake baby from nap at 3:30', 'wake baby from nap', '2025-03-12 15:30', ''],
+    ['wake Ann up at 4:30', 'wake Ann up', '2025-03-13 04:30', ''],
   ])('of "%s" remains "%s", for %s %s', (data, text, dates, rule) => {
     const reply = answerQuickadd({ data, ts, pm_bias: true, date_format: 'US' })
     const said = reply.date || [...new Set([reply.start, reply.end])].join(' / ').replace(/T(\d\d:\d\d):00/g, ' $1')
@@ -324,6 +331,7 @@ describe('the assistant’s parser', () => {
     'haircut febuary 3 9:30',
     'haircut on 6 at 9:30',
     'haircut fridy 9:30',
+    'haircut tomorrwo 9:30',
     "new year's eve 10pm",
     'thanksgiving dinner 4pm',
     'invoice paid 6 April 2021',
