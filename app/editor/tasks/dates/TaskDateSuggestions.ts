@@ -14,16 +14,21 @@ import { createDateAsker, type DateParser } from './createDateAsker'
 import { createNlpService } from './createNlpService'
 import { createWordGap } from './createWordGap'
 import { dateCommands } from './dateCommands'
+import { rememberFormerWords } from './formerWords'
 import { rememberInheritedDates } from './inheritedDates'
-import { isMending } from './isMending'
 import { dropDateOfLeftTask, dropInheritedDate, typedTask } from './dropInheritedDate'
 import { dateMarksKey, drawOffer, followDateMarks, offerOf, typedDateOf, type DateSuggestion } from './dateMarks'
+import { writingOf } from './writingOf'
 
 /**
  * Offers to set a date that is typed in a task. Example: for "Call Ana tomorrow" a list with "Tomorrow" appears. Enter
  * or a click sets the date and removes the word; Escape keeps the text as it is.
  *
- * `createDateAsker` asks the parser after each letter, `dateMarks` remembers the words that were found, and
+ * - After each change within a line (`writingOf`), `createDateAsker` has all of it parsed that was not rejected. A date that
+ *   ends where somebody types comes first.
+ * - A date whose words stood there before stays text (`formerWords`).
+ * - Enter takes a date at the end of its line and where it is typed (`takenAt` of `dateMarks`), and makes two lines elsewhere.
+ *
  * `dateCommands` changes the task.
  */
 export function createTaskDateSuggestions(context: EditorContext) {
@@ -107,20 +112,20 @@ export function createTaskDateSuggestions(context: EditorContext) {
       const ask = createDateAsker(this.editor, parse)
       return [
         rememberInheritedDates(),
+        rememberFormerWords(),
         new Plugin({
           key: dateMarksKey,
           state: { init: () => [], apply: followDateMarks },
           appendTransaction(transactions, before, after) {
-            // What is mended counts as typed.
-            if (transactions.some(isMending)) queueMicrotask(() => void ask())
+            const [writing] = transactions.flatMap(transaction => writingOf(transaction) ?? [])
+            // By then the letter is in the page.
+            if (writing) queueMicrotask(() => void ask(writing))
             return dropDateOfLeftTask(transactions, before, after)
           },
           view: () => createPopupView(this.editor),
           props: {
             decorations: drawOffer,
             handleTextInput(view, _from, _to, text) {
-              // By then the letter is in the page.
-              queueMicrotask(() => void ask())
               const apart = wordGap.write(view.state, text)
               if (apart) view.dispatch(apart.scrollIntoView())
               return apart !== null

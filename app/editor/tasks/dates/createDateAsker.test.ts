@@ -30,7 +30,7 @@ test.each([
   { name: 'leaves other words alone', edit: ['Annabel', 8, 14], left: 'call Annabel' },
 ] as const)('a late reply $name', async ({ edit: [text, from, to], left }) => {
   const { editor, ask, answer } = createTask('call friday')
-  const asked = ask()
+  const asked = ask('typed')
   editor.view.dispatch(editor.state.tr.insertText(text, from, to))
   answer(0, 'friday')
   await asked
@@ -40,7 +40,7 @@ test.each([
 
 test('a reply that was overtaken does not take the place of the newer one', async () => {
   const { editor, ask, answer } = createTask('call friday at 5')
-  const [first, second] = [ask(), ask()]
+  const [first, second] = [ask('typed'), ask('typed')]
   answer(1, 'friday at 5')
   await second
   answer(0, 'friday')

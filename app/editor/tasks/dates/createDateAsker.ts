@@ -6,12 +6,13 @@ import type { QuickAddResult } from '@/shared/quickAdd'
 import type { Task } from '@/shared/records'
 import { followChanges } from '../../followChanges'
 import { isQuoted } from '../../marks/isQuoted'
-import { wordBefore } from '../../wordBefore'
 import { taskOf } from '../taskOf'
 import { dateMarksOf, typedDateOf } from './dateMarks'
 import { dropInheritedDate, isCaretIn } from './dropInheritedDate'
+import { isFormer } from './formerWords'
 import { hasInheritedDate } from './inheritedDates'
 import { joinTypedDate, type TaskDates } from './joinTypedDate'
+import type { Writing } from './writingOf'
 
 const SHORTEST_PHRASE = 3
 /**
@@ -22,55 +23,66 @@ const NO_LETTER = '\uFFFC'
 /** An hour alone is meant on the given day. */
 export type DateParser = (text: string, day?: string) => Promise<QuickAddResult | null>
 
+/** The line of the caret or its beginning, and the words of the date there. They can stand in two places. */
+interface Reading {
+  text: string
+  reply: QuickAddResult | null
+  phrases: (Range & { phrase: string })[]
+}
+
 /**
- * Parses the text of the task up to the caret, with the whole word there, and offers the date in it. If questions
+ * Parses the text of the caret's task after somebody typed or deleted there, and offers the date in it. If questions
  * overlap, only the last answer counts.
  */
-export function createDateAsker(editor: Editor, parse: DateParser): () => Promise<void> {
+export function createDateAsker(editor: Editor, parse: DateParser): (writing: Writing) => Promise<void> {
   let lastQuestion = 0
 
-  /** The rest of a word can be the "am" behind a 7 that was a 6, or the "buy milk" before which somebody writes. */
-  async function read(text: string, upToCaret: string): Promise<QuickAddResult | null> {
+  /** A date that ends where somebody types comes first: "gym friday" can be typed right before a line that stood there. */
+  async function read(line: string, typedAt: number): Promise<Reading> {
     const day = dayOfTask(editor)
-    const reply = await parse(text, day)
-    return reply?.start || reply?.names_day || text === upToCaret ? reply : parse(upToCaret, day)
+    const readText = async (text: string): Promise<Reading> => {
+      const reply = await parse(text, day)
+      return { text, reply, phrases: phrasesOf(text, reply) }
+    }
+    const whole = await readText(line)
+    if (typedAt < 0 || typedAt === line.length || isDateAt(typedAt, whole)) return whole
+    const beginning = await readText(line.slice(0, typedAt))
+    return isDateAt(typedAt, beginning) ? beginning : whole
   }
 
-  return async () => {
+  return async writing => {
     const question = ++lastQuestion
     const asked = rangeToAsk(editor)
     if (!asked) return
-    const text = editor.state.doc.textBetween(asked.from, asked.to, null, NO_LETTER)
-    const upToCaret = text.slice(0, editor.state.selection.from - asked.from)
-    const [reply, mapping] = await followChanges(editor, read(text, upToCaret))
+    const line = editor.state.doc.textBetween(asked.from, asked.to, null, NO_LETTER)
+    const typedAt = writing === 'typed' ? editor.state.selection.from - asked.from : -1
+    const [reading, mapping] = await followChanges(editor, read(line, typedAt))
+    const { text, reply, phrases } = reading
     if (!reply || editor.isDestroyed) return
 
+    const namesTime = reply.start || reply.names_day
     const $end = editor.state.doc.resolve(mapping.map(asked.to, -1))
     if (!isCaretIn(editor.state, $end.before())) {
       const isWhole = $end.parentOffset === $end.parent.content.size
-      const change = (reply.start || reply.names_day) && isWhole && dropInheritedDate(editor.state, $end.before())
+      const change = namesTime && isWhole && dropInheritedDate(editor.state, $end.before())
       if (change) editor.view.dispatch(change)
       return
     }
     if (question !== lastQuestion) return
 
-    const ranges = phrasesOf(reply).map(phrase => {
-      const index = text.lastIndexOf(phrase)
-      const range = { from: mapping.map(asked.from + index), to: mapping.map(asked.from + index + phrase.length, -1) }
-      // "#friday" is a label, not a date.
-      return index >= 0 && text[index - 1] !== '#' && isStillThere(editor, range, phrase) ? range : null
-    })
-    if (ranges.length > 0 && ranges.every(range => range !== null)) {
-      editor.commands.setDecoration(ranges, { id: crypto.randomUUID(), ...datesWith(editor, reply) })
-      return
-    }
-    // What is written before a date leaves it as it is.
-    const former = typedDateOf(editor.state)
-    if (former && former.to > editor.state.selection.to) return
-    const range = { from: mapping.map(asked.from), to: mapping.map(asked.to) }
-    const unknown = { id: crypto.randomUUID(), start: null, end: null, rrule: null }
-    if (reply.names_day) editor.commands.setDecoration([range], unknown)
-    else if (former) editor.commands.removeDecoration(former.suggestion.id)
+    const placeOf = (index: number, side?: number) => mapping.map(asked.from + index, side)
+    const ranges = phrases.map(({ from, to }) => ({ from: placeOf(from), to: placeOf(to, -1) }))
+    const isThere = ranges.every((range, at) => isStillThere(editor, range, phrases[at]!.phrase))
+    const isNew = phrases.some(({ phrase }) => !isFormer(editor.state, phrase))
+    const lastDate = typedDateOf(editor.state)
+    if (isThere && isNew) {
+      const end = placeOf(text.length)
+      const takenAt = isDateAt(typedAt, reading) ? [end, placeOf(typedAt)] : [end]
+      editor.commands.setDecoration(ranges, { id: crypto.randomUUID(), ...datesWith(editor, reply) }, takenAt)
+    } else if (namesTime) {
+      const unknown = { id: crypto.randomUUID(), start: null, end: null, rrule: null }
+      editor.commands.setDecoration([{ from: placeOf(0), to: placeOf(text.length) }], unknown, [])
+    } else if (lastDate) editor.commands.removeDecoration(lastDate.suggestion.id)
   }
 }
 
@@ -95,20 +107,29 @@ function dayOfTask(editor: Editor): string | undefined {
   return day && day >= startOfToday() ? toDayKey(day) : undefined
 }
 
-/** The words of the date. They can stand in two places. */
-function phrasesOf({ start, parsed_text = '', parsed_elsewhere = '' }: QuickAddResult): string[] {
+function phrasesOf(text: string, reply: QuickAddResult | null): Reading['phrases'] {
+  const { start, parsed_text = '', parsed_elsewhere = '' } = reply ?? {}
   if (!start || parsed_text.trim().length < SHORTEST_PHRASE) return []
-  return [parsed_text, parsed_elsewhere].map(phrase => phrase.trim()).filter(Boolean)
+  const phrases = [parsed_text, parsed_elsewhere].flatMap(words => {
+    const phrase = words.trim()
+    const from = text.lastIndexOf(phrase)
+    return phrase ? [{ phrase, from, to: from + phrase.length }] : []
+  })
+  // "#friday" is a label, not a date.
+  return phrases.some(({ from }) => from < 0 || text[from - 1] === '#') ? [] : phrases
 }
 
-/** With the whole word at the caret. */
+/** Whether somebody who types here types in the words of the date or beside them. One blank may lie between. */
+function isDateAt(index: number, { text, phrases }: Reading): boolean {
+  return index >= 0 && phrases.some(({ from, to }) => /^ ?$/.test(text.slice(index, from) + text.slice(to, index)))
+}
+
+/** The caret's task, from behind the words that were rejected. */
 function rangeToAsk({ state }: Editor): Range | null {
   const { empty, $from } = state.selection
   if (!empty || $from.parent.type.name !== TASK_NODE) return null
-  const rejected = dateMarksOf(state).filter(({ type, to }) => type === 'nonsuggestion' && to <= $from.pos)
-  const behind = $from.parent.textBetween($from.parentOffset, $from.parent.content.size, null, ' ')
-  const restOfWord = wordBefore($from) ? behind.split(/\s/)[0]!.length : 0
-  return { from: Math.max($from.start(), ...rejected.map(({ to }) => to)), to: $from.pos + restOfWord }
+  const rejected = dateMarksOf(state).filter(({ type, to }) => type === 'nonsuggestion' && to <= $from.end())
+  return { from: Math.max($from.start(), ...rejected.map(({ to }) => to)), to: $from.end() }
 }
 
 /**

@@ -12,12 +12,13 @@ import {
   type DateMarkClass,
   type DateSuggestion,
 } from './dateMarks'
+import { keepWords } from './formerWords'
 
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
     dateDecoration: {
-      /** Marks the words as a date that can be accepted, instead of the former one. */
-      setDecoration: (ranges: Range[], suggestion: DateSuggestion) => ReturnType
+      /** Marks the words as a date that Enter accepts at these places, instead of the former one. */
+      setDecoration: (ranges: Range[], suggestion: DateSuggestion, takenAt: number[]) => ReturnType
       replaceDecoration: (suggestionId: string, type: DateMarkClass) => ReturnType
       removeDecoration: (suggestionId: string) => ReturnType
       /** Sets the date of the task and removes the words. */
@@ -31,12 +32,10 @@ function changeMarks(change: (marks: readonly DateMark[]) => DateMark[]): Comman
 }
 
 const setDecoration =
-  (ranges: Range[], suggestion: DateSuggestion): Command =>
+  (ranges: Range[], suggestion: DateSuggestion, takenAt: number[]): Command =>
   props => {
-    const { doc, selection } = props.tr
     const offer = ranges.map(({ from, to }): DateMark => {
-      const phrase = doc.textBetween(from, to)
-      return { from, to, type: 'date-decoration', phrase, suggestion, foundAt: selection.from }
+      return { from, to, type: 'date-decoration', phrase: props.tr.doc.textBetween(from, to), suggestion, takenAt }
     })
     return changeMarks(marks => [...marks.filter(({ type }) => type === 'nonsuggestion'), ...offer])(props)
   }
@@ -59,6 +58,7 @@ const acceptSuggestion =
     const dates = { start: formatStoredDate(start), end: formatStoredDate(end), rrule }
     for (const [name, value] of Object.entries(dates)) tr.setNodeAttribute(task, name, value)
     for (const words of sortBy(marks, ({ from }) => -from)) deleteWords(tr, words)
+    keepWords(tr)
     closeHistory(tr)
     return true
   }

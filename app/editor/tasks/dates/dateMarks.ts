@@ -24,8 +24,8 @@ export interface DateMark extends Range {
   type: DateMarkClass
   phrase: string
   suggestion: DateSuggestion
-  /** Where the caret was when they were found. */
-  foundAt: number
+  /** Where Enter takes the date. Elsewhere it makes two lines. */
+  takenAt: readonly number[]
 }
 
 /**
@@ -42,12 +42,9 @@ export function typedDateOf(state: EditorState): DateMark | undefined {
   return dateMarksOf(state).findLast(({ type }) => type === 'date-decoration')
 }
 
-/** Whoever goes back to the words behind a date makes two lines with Enter. */
 export function offerOf(state: EditorState): DateMark | undefined {
   const mark = typedDateOf(state)
-  const caret = state.selection.from
-  const isSplitting = mark && mark.to <= caret && caret < mark.foundAt
-  return mark?.suggestion.start && !isSplitting ? mark : undefined
+  return mark?.takenAt.includes(state.selection.from) ? mark : undefined
 }
 
 export function marksOfDate(marks: readonly DateMark[], suggestionId?: string): DateMark[] {
@@ -70,7 +67,7 @@ export function followDateMarks(transaction: Transaction, marks: readonly DateMa
       ...mark,
       from: mapping.map(mark.from),
       to: mapping.map(mark.to, -1),
-      foundAt: mapping.map(mark.foundAt),
+      takenAt: mark.takenAt.map(place => mapping.map(place)),
     }))
     .filter(({ from, to, phrase }) => from < to && doc.textBetween(from, to, '\n') === phrase)
     .filter(({ type, from }) => type === 'nonsuggestion' || (isInTask && doc.resolve(from).sameParent(selection.$from)))
