@@ -364,7 +364,7 @@ test('a task does not keep the date of the line above beside another one in its 
   await inFile('Notes', /feed the cat until friday\s*\n.*fix the fridge +start:/)
 })
 
-test('an hour that is typed later joins the date of its line, and not that of the line above', async () => {
+test('an hour joins the date of its line or heading, and not that of the line above', async () => {
   await write('<p>|</p>')
   await type('[] call Ann may 5 2040\nat 5')
   await offers(expect.stringMatching(/May 2040 5PM/))
@@ -380,6 +380,9 @@ test('an hour that is typed later joins the date of its line, and not that of th
   await type('at 7')
   await offers(expect.not.stringContaining('May'))
   await press('Escape')
+  await write('<h2>May 5 2040:</h2><p>|</p>')
+  await type('[] call Eve at 5')
+  await offers(expect.stringMatching(/May 2040 5PM/))
 })
 
 test('what is mended in a date counts as typed, also in the middle of a word', async () => {

@@ -8,6 +8,7 @@ import { followChanges } from '../../followChanges'
 import { isQuoted } from '../../marks/isQuoted'
 import { taskOf } from '../taskOf'
 import { dateMarksOf, typedDateOf } from './dateMarks'
+import { dayOfHeading, headingAbove } from './dayOfHeading'
 import { dropInheritedDate, isCaretIn } from './dropInheritedDate'
 import { isFormer } from './formerWords'
 import { hasInheritedDate } from './inheritedDates'
@@ -39,7 +40,8 @@ export function createDateAsker(editor: Editor, parse: DateParser): (writing: Wr
 
   /** A date that ends where somebody types comes first: "gym friday" can be typed right before a line that stood there. */
   async function read(line: string, typedAt: number): Promise<Reading> {
-    const day = dayOfTask(editor)
+    const heading = headingAbove(editor.state)
+    const day = dayOfTask(editor) ?? (heading ? await dayOfHeading(heading, parse) : undefined)
     const readText = async (text: string): Promise<Reading> => {
       const reply = await parse(text, day)
       return { text, reply, phrases: phrasesOf(text, reply) }
