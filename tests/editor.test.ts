@@ -656,6 +656,18 @@ test.each([
   await expectShown(gives)
 })
 
+test.each(['https://b.example', 'https://www.youtube.com/watch?v=dQw4w9WgXcQ'])(
+  'undo takes back %s, and not the words before it',
+  async address => {
+    await write('<p>|</p>')
+    await press('"a "')
+    await paste(address)
+    await eventually(async () => expect(await shown()).toContain(address.slice(-9)))
+    await press('Control+z')
+    await expectShown('<p>a </p>')
+  },
+)
+
 test('a click on a link opens it once, or the page whose file it names', async () => {
   const addresses = ['https://a.example/', 'Missing.md', 'mailto:b@example.org', 'Other.md']
   await write(addresses.map(address => `<p><a href="${address}">link</a></p>`).join(''))
@@ -771,6 +783,7 @@ test.each([
   `<ul>${item('<p>a|b</p>', '<p>c</p>')}</ul><pre><code>d|e\nf</code></pre><p></p>`,
   `<ul>${item('<p>a|b</p>')}</ul><pre><code>|c</code></pre><p></p>`,
   `<ul>${item('<p>|a</p>')}</ul><pre><code>|b</code></pre><p></p>`,
+  '<p>|www.a.example |b</p>',
 ])('what is cut from %s is pasted back into its place', async on => {
   await write(on)
   await moveByClipboard('cut')

@@ -3,7 +3,7 @@ import { Slice, type Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { insertBlocks } from '../embeds/insertBlocks'
-import { ownCopy } from '../paste/pasting'
+import { asPasted, ownCopy } from '../paste/pasting'
 import { fitsIntoList } from './fitsIntoList'
 import { isInList } from './insertBesideList'
 
@@ -25,7 +25,7 @@ function handlePaste(view: EditorView, { clipboardData }: ClipboardEvent, slice:
   if (!isInList(selection.$from)) return pasteCode(view, clipboardData?.getData('text/html') ?? '', slice)
   if (fitsIntoList(blocks) || !blocks.every(isWhole)) return false
   insertBlocks(tr, blocks)
-  dispatch(tr.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
+  dispatch(asPasted(tr))
   return true
 }
 
@@ -36,7 +36,7 @@ function pasteCode({ state, dispatch }: EditorView, html: string, { content, ope
   })
   if (!(isFirst || isLast) || html.includes(ownCopy) || state.selection.$from.parent.type.spec.code) return false
   const tr = state.tr.replaceSelection(new Slice(content, isFirst ? 0 : openStart, isLast ? 0 : openEnd))
-  dispatch(tr.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
+  dispatch(asPasted(tr))
   return true
 }
 

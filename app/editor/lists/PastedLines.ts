@@ -4,7 +4,7 @@ import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { isList } from '@/shared/pageHtml'
 import { readMarkdownLines } from '../paste/markdown/readMarkdownLines'
 import { toParagraphs } from '../paste/markdown/toParagraphs'
-import { leaveToEngine, ownCopy } from '../paste/pasting'
+import { asPasted, leaveToEngine, ownCopy } from '../paste/pasting'
 import { fitsIntoList } from './fitsIntoList'
 import { isInList } from './insertBesideList'
 
@@ -44,7 +44,7 @@ export const PastedLines = Extension.create({
           content.descendants(node => void (node.isTextblock && node.content.size > 0 && lines.push(node)))
           if (lines.length < 2) return false
           tr.replaceSelection(toItems(selection.$from, linesLike(selection.$from, lines)))
-          dispatch(tr.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
+          dispatch(asPasted(tr))
           return true
         },
       },

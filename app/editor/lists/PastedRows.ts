@@ -4,7 +4,7 @@ import { Plugin, PluginKey, type Selection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { isList } from '@/shared/pageHtml'
 import { isInList } from './insertBesideList'
-import { copiedHere } from '../paste/pasting'
+import { asPasted, copiedHere } from '../paste/pasting'
 import { linesLike } from './PastedLines'
 
 /**
@@ -36,7 +36,7 @@ function handlePaste({ dispatch, state }: EditorView, { clipboardData }: Clipboa
   const $line = tr.doc.resolve(isInList($from) ? $from.before(-1) : $from.before())
   const isFitting = $line.parent.canReplace($line.index(), $line.index(), Fragment.from(rows))
   if (!rows.length || !isFitting || !rows.every(isValid)) return false
-  dispatch(tr.insert($line.pos, rows).scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
+  dispatch(asPasted(tr.insert($line.pos, rows)))
   return true
 }
 

@@ -13,6 +13,7 @@ import { openLinkedFile } from '../links/openLinkedFile'
 import { openLinkedPage } from '../links/openLinkedPage'
 import { isTyping } from '../suggestions/isTyping'
 import { readInMarkdown } from '../paste/markdown/readInMarkdown'
+import { asPasted } from '../paste/pasting'
 import { wordBefore } from '../wordBefore'
 import { isOwnedAddress } from './addressOwners'
 import { followDefinitions } from './followDefinitions'
@@ -165,7 +166,8 @@ function pasteLink(type: MarkType, services: EditorContext['services']): Plugin 
         const mark = type.create({ href: link.href })
         if (selection.empty) tr.replaceSelectionWith(schema.text(text, [...selection.$from.marks(), mark]), false)
         else tr.addMark(selection.from, selection.to, mark)
-        dispatch(tr.setSelection(Selection.near(tr.selection.$to, -1)).removeStoredMark(type).scrollIntoView())
+        tr.setSelection(Selection.near(tr.selection.$to, -1)).removeStoredMark(type)
+        dispatch(asPasted(tr, { isFinished: true }))
         return true
       },
     },

@@ -3,7 +3,7 @@ import { Plugin, PluginKey } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { insertBlocks } from '../embeds/insertBlocks'
 import { languageOf } from '../embeds/code/languageOf'
-import { ownCopy } from './pasting'
+import { asPasted, ownCopy } from './pasting'
 import { readForeignFormulas } from './readForeignFormulas'
 import { joinDrawnCode } from './shown/joinDrawnCode'
 import { joinDrawnLists } from './shown/joinDrawnLists'
@@ -51,7 +51,7 @@ function pasteCode({ state, dispatch }: EditorView, text: string, description: s
   const code = codeBlock.create({ language: languageOf(mode) }, state.schema.text(text.replace(/\r\n?/g, '\n')))
   const { tr } = state
   insertBlocks(tr, [code])
-  dispatch(tr.setMeta('paste', true).scrollIntoView())
+  dispatch(asPasted(tr, { isFinished: true }))
   return true
 }
 

@@ -4,7 +4,7 @@ import { NodeSelection, Plugin, PluginKey, TextSelection, type EditorState, type
 import type { EditorView } from '@tiptap/pm/view'
 import { causeOf } from '../causeOf'
 import { changeDocumentTo } from '../content/changeDocumentTo'
-import { copiedHere } from './pasting'
+import { asPasted, copiedHere } from './pasting'
 
 /** Marks a change that brings back what was in the page before, with its ids. */
 export const comesBack = 'comesBack'
@@ -66,7 +66,7 @@ export const PastedBack = Extension.create({
           const { tr } = view.state
           changeDocumentTo(tr, cut.doc)
           tr.setSelection(TextSelection.near(tr.doc.resolve(cut.selection.to), -1))
-          view.dispatch(tr.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste').setMeta(comesBack, true))
+          view.dispatch(asPasted(tr, { isFinished: true }).setMeta(comesBack, true))
           return true
         },
       },

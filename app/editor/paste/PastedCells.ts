@@ -17,7 +17,7 @@ import { Transform } from '@tiptap/pm/transform'
 import type { EditorView } from '@tiptap/pm/view'
 import { insertBlocks } from '../embeds/insertBlocks'
 import { isInList } from '../lists/insertBesideList'
-import { ownCopy } from './pasting'
+import { asPasted, ownCopy } from './pasting'
 
 type Cells = NonNullable<ReturnType<typeof readCells>>
 
@@ -43,7 +43,7 @@ function handlePaste({ state, dispatch }: EditorView, { clipboardData }: Clipboa
     if (!cells) return false
     fillCells(tr, selectedRect(state), cells)
   } else if (!insertTable(tr, cells ? toTable(slice, cells) : slice)) return false
-  dispatch(tr.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
+  dispatch(asPasted(tr))
   return true
 }
 

@@ -1,10 +1,20 @@
 import type { Slice } from '@tiptap/pm/model'
+import type { Transaction } from '@tiptap/pm/state'
 
 /** The engine puts this attribute on what it copies. Such content is already formatted and is not read as markdown. */
 export const copiedHere = /\bdata-pm-slice\b/
 
 /** Marks what was copied in velnor. Other programs are built on the same engine. */
 export const ownCopy = 'data-copied-here'
+
+/**
+ * Marks a change as pasted: it is undone alone, and counts as no typing. Then the signs and addresses in it are read,
+ * unless it `isFinished`, as code is, or a link.
+ */
+export function asPasted(transaction: Transaction, { isFinished = false } = {}): Transaction {
+  transaction.scrollIntoView().setMeta('paste', true)
+  return isFinished ? transaction : transaction.setMeta('uiEvent', 'paste')
+}
 
 /** Leaves the text to the engine, which accepts null for this although its types do not say so. */
 export const leaveToEngine = null as unknown as Slice

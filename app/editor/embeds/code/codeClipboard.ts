@@ -1,5 +1,6 @@
 import { Fragment, Slice, type Node, type NodeType } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
+import { asPasted } from '../../paste/pasting'
 import { insertBlocks } from '../insertBlocks'
 
 const githubClasses =
@@ -39,7 +40,7 @@ export function githubCodePaste(type: NodeType): Plugin {
 
         const language = listing.getAttribute('data-tagsearch-lang')?.toLowerCase() || null
         insertBlocks(tr, [type.create({ language }, type.schema.text(text))])
-        dispatch(tr.setMeta('paste', true).scrollIntoView())
+        dispatch(asPasted(tr, { isFinished: true }))
         return true
       },
     },

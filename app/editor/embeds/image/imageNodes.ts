@@ -6,6 +6,7 @@ import { Image, ImageComponent as StoredImage, isSafeImageAddress } from '@/shar
 import { useImageStore } from '@/store'
 import { droppedPictures } from '@/ui/focus/droppedPictures'
 import type { EditorContext } from '../../EditorContext'
+import { asPasted } from '../../paste/pasting'
 import { createEmbedView } from '../createEmbedView'
 import { insertBlocks } from '../insertBlocks'
 import { isImage } from './acceptFiles'
@@ -38,7 +39,7 @@ export function createImageComponent(context: EditorContext) {
   function upload(view: EditorView, files: Parameters<typeof uploadImages>[2]): boolean {
     const { tr } = view.state
     const isHandled = uploadImages(context, tr, files)
-    if (tr.docChanged) view.dispatch(tr)
+    if (tr.docChanged) view.dispatch(files.source === 'Paste' ? asPasted(tr, { isFinished: true }) : tr)
     return isHandled
   }
 

@@ -1,6 +1,7 @@
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { namesVideo, videoStartOf, Youtube } from '@/shared/pageHtml'
 import type { EditorContext } from '../../EditorContext'
+import { asPasted } from '../../paste/pasting'
 import { createEmbedView } from '../createEmbedView'
 import { insertBlocks } from '../insertBlocks'
 import YoutubeComponent from './YoutubeComponent.vue'
@@ -30,7 +31,7 @@ export function createYoutube(context: EditorContext) {
               const src = content.textBetween(0, content.size, '\n', '\ufffc').trim()
               if (selection.$from.parent.type.spec.code || !namesVideo(src)) return false
               insertBlocks(tr, [this.type.create({ src, start: videoStartOf(src) })])
-              dispatch(tr.scrollIntoView())
+              dispatch(asPasted(tr, { isFinished: true }))
               return true
             },
           },
