@@ -146,6 +146,13 @@ test.each([
     gives: '<pre><code class="language-python"># a\n  - b</code></pre>',
   },
   {
+    name: 'a code editor: lines of markdown',
+    html: '<div style="white-space: pre;"><div><span>- a</span></div><div><span>- b</span></div></div>',
+    text: '- a\n- b',
+    data: { 'vscode-editor-data': '{"version":1,"isFromEmptySelection":false,"mode":"markdown"}' },
+    gives: '<ul><li><p>a</p></li><li><p>b</p></li></ul>',
+  },
+  {
     name: 'a markdown program: its text',
     text: '## a\n\n1. b\n   ```python3\n   c:\n     d\n   ```\n2. e $x_1$\n\n$$\ny\n$$\n- [x] f\n***\n**g**',
     gives:

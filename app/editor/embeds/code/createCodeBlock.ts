@@ -91,13 +91,7 @@ export function createCodeBlock({ bubbleMenuExceptions, config, services }: Edit
 
     addProseMirrorPlugins() {
       const lineEnds = services.utils.isWindows ? [windowsLineEnds(this.type)] : []
-      return [
-        ...(this.parent?.() ?? []),
-        createHighlighting(this.type),
-        keepCodeLines(),
-        githubCodePaste(this.type),
-        ...lineEnds,
-      ]
+      return [createHighlighting(this.type), keepCodeLines(), githubCodePaste(this.type), ...lineEnds]
     },
   }).configure(config.codeblock)
 }
