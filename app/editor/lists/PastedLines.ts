@@ -5,8 +5,10 @@ import { isList } from '@/shared/pageHtml'
 import { readMarkdownLines } from '../paste/markdown/readMarkdownLines'
 import { toParagraphs } from '../paste/markdown/toParagraphs'
 import { asPasted, leaveToEngine, ownCopy } from '../paste/pasting'
+import { staysBesideWords } from '../paste/staysBesideWords'
 import { fitsIntoList } from './fitsIntoList'
 import { isInList } from './insertBesideList'
+import { itemNumber } from './listNumbers'
 
 /** Elements that are more than lines of text. */
 const otherBlocks = /<(?:[uo]l|li|table|h[1-6r]|pre|blockquote|img|iframe|video)\b/i
@@ -19,19 +21,24 @@ export const PastedLines = Extension.create({
     new Plugin({
       key: new PluginKey('pastedLines'),
       props: {
-        clipboardTextParser(text, $context, isPlain) {
+        clipboardTextParser(text, $context, isPlain, { state: { selection } }) {
           const { schema } = $context.doc.type
           if (isPlain || !isInList($context)) return leaveToEngine
 
           const lines = toParagraphs(text, schema)
           const paragraphs = lines.filter(({ textContent }) => textContent.trim())
-          const whole = readMarkdownLines(lines, schema)
-          if (whole && !fitsIntoList(whole))
-            return paragraphs.length > 1 ? new Slice(Fragment.from(whole), 0, 0) : leaveToEngine
+          const isOneLine = paragraphs.length < 2
+          if (isOneLine && staysBesideWords(selection)) return leaveToEngine
+          const due = itemNumber($context)
+          const whole = readMarkdownLines(lines, schema, due)
+          if (whole && !fitsIntoList(whole)) return isOneLine ? leaveToEngine : new Slice(Fragment.from(whole), 0, 0)
 
-          const markdown = readMarkdownLines(paragraphs, schema)
-          if (!markdown && paragraphs.length < 2) return leaveToEngine
-          return toItems($context, markdown ?? linesLike($context, paragraphs))
+          const markdown = readMarkdownLines(paragraphs, schema, due)
+          if (!markdown && isOneLine) return leaveToEngine
+          const items = markdown ?? linesLike($context, paragraphs)
+          // A list begins below the words behind which it is pasted.
+          const isBelow = isList(items[0]!.type) && $context.parentOffset > 0
+          return toItems($context, isBelow ? [schema.nodes.paragraph!.create(), ...items] : items)
         },
 
         // Lines copied from a web page or from a page of ours come as paragraphs. The engine would put them below the

@@ -1,10 +1,10 @@
 import type { Mark, Node } from '@tiptap/core'
-import type { Node as PageNode } from '@tiptap/pm/model'
 import { isInTable } from '@tiptap/pm/tables'
 import { StarterKit } from '@tiptap/starter-kit'
 import { withTextSide } from '../blocks/withTextSide'
 import { insertBlocks } from '../embeds/insertBlocks'
 import { isInList } from '../lists/insertBesideList'
+import { nextNumber } from '../lists/listNumbers'
 import { withTypedSigns } from './withTypedSigns'
 
 const signs: Partial<Record<string, string[]>> = { bold: ['**', '__'], italic: ['*', '_'], strike: ['~~'] }
@@ -45,16 +45,6 @@ function withoutDates(orderedList: Node): Node {
       return rules
     },
   })
-}
-
-function nextNumber(doc: PageNode, position: number): number {
-  let next = 1
-  doc.nodesBetween(0, position, ({ type, attrs, childCount, isTextblock }) => {
-    const isNumbered = type.name === 'orderedList'
-    if (isNumbered) next = Number(attrs.start) + childCount
-    return !isNumbered && !isTextblock
-  })
-  return next
 }
 
 /** "---" in a list goes between two items, as other blocks do. The engine alone leaves an empty item on each side. */

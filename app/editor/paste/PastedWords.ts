@@ -5,6 +5,9 @@ import type { EditorView } from '@tiptap/pm/view'
 import { isInTable } from '@tiptap/pm/tables'
 import { TASK_NODE } from '@/shared/pageHtml'
 import { isInList } from '../lists/insertBesideList'
+import { itemNumber } from '../lists/listNumbers'
+import { readMarker } from './markdown/Line'
+import { staysBesideWords } from './staysBesideWords'
 import { withoutWeight } from './withoutWeight'
 
 /**
@@ -16,13 +19,21 @@ export const PastedWords = Extension.create({
   addProseMirrorPlugins: () => [new Plugin({ key: new PluginKey('pastedWords'), props: { transformPasted } })],
 })
 
-function transformPasted(slice: Slice, { state, dragging }: EditorView): Slice {
+function transformPasted(slice: Slice, { state, dragging }: EditorView, isPlain: boolean): Slice {
   // What is dragged within the page is only moved.
   if (dragging) return slice
   const blocks = slice.content.content.map(block => withoutWeight(block))
   const line = lineIn(blocks)
-  const isWords = line && !takesPlace(state, line)
-  return isWords ? new Slice(line.content, 0, 0) : new Slice(Fragment.from(blocks), slice.openStart, slice.openEnd)
+  if (!line || takesPlace(state, line)) return new Slice(Fragment.from(blocks), slice.openStart, slice.openEnd)
+  return new Slice(isPlain ? line.content : withoutNumber(line.content, state), 0, 0)
+}
+
+/** "3. Call Bo" goes as "Call Bo" into an empty third item. There "24. May" is a date. */
+function withoutNumber(content: Fragment, { selection }: EditorState): Fragment {
+  if (!isInList(selection.$from) || staysBesideWords(selection)) return content
+  const item = readMarker({ text: content.textBetween(0, content.size, '', '\uFFFC'), content })
+  const isDue = item?.number && [1, itemNumber(selection.$from)].includes(item.number)
+  return isDue ? content.cut(item.marker.length) : content
 }
 
 /** Whether it takes the place of an empty paragraph or of several lines. In a list, only a task does so, of an empty one. */

@@ -7,7 +7,7 @@ import type { Fragment, Node, Schema } from '@tiptap/pm/model'
 export interface Line {
   text: string
   content: Fragment
-  /** It begins like an item of a list, and is none: see `findOtherNumbers`. */
+  /** It begins like an item of a list, and is none: see `markOtherNumbers`. */
   isText?: true
 }
 

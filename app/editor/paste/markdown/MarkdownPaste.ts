@@ -1,8 +1,9 @@
 import { Extension } from '@tiptap/core'
 import { Fragment, Slice, type Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey, Selection, type Transaction } from '@tiptap/pm/state'
+import { Mapping } from '@tiptap/pm/transform'
 import { blocksWithId } from '@/shared/pageHtml'
-import { changedPart } from '../changedPart'
+import { nextNumber } from '../../lists/listNumbers'
 import { leaveToEngine } from '../pasting'
 import { isWritten } from './isWritten'
 import { readMarkdownLines } from './readMarkdownLines'
@@ -41,11 +42,16 @@ export const MarkdownPaste = Extension.create({
             },
           },
         },
-        appendTransaction([first], before, { doc, tr }) {
-          const event: unknown = first?.getMeta('uiEvent')
-          if ((event !== 'paste' && event !== 'drop') || !isRead) return null
-          const { from, to } = changedPart(before.doc, doc)
-          for (const run of findParagraphs(doc, from, to).reverse()) replaceRun(tr, run)
+        appendTransaction(transactions, _before, { doc, tr }) {
+          const event: unknown = transactions[0]?.getMeta('uiEvent')
+          const pasted = (event === 'paste' || event === 'drop') && isRead ? pastedPart(transactions) : null
+          if (!pasted) return null
+          const $start = doc.resolve(pasted.from)
+          // The line behind whose words it was pasted stays what it is.
+          const from = $start.parent.isTextblock && $start.parentOffset > 0 ? $start.after() : pasted.from
+          const runs = findParagraphs(doc, from, pasted.to)
+          const isOneLine = runs.length === 1 && runs[0]!.paragraphs.length === 1
+          for (const run of runs.reverse()) replaceRun(tr, run, isOneLine ? nextNumber(doc, run.start) : undefined)
           return tr.docChanged ? tr : null
         },
       }),
@@ -58,6 +64,13 @@ const emptyLineBetween = /\S[ \t]*(?:\r\n?|\n)[ \t]*(?:\r\n?|\n)\s*\S/
 /** Whole lines are copied with their last line end, which begins no other line. */
 function withoutLineEnd(lines: Node[]): Node[] {
   return lines.length > 1 && lines.at(-1)!.childCount === 0 ? lines.slice(0, -1) : lines
+}
+
+/** Where it stands after the changes that followed from it. */
+function pastedPart([first, ...others]: readonly Transaction[]): { from: number; to: number } | null {
+  const pasted = first!.changedRange()
+  const later = new Mapping(others.flatMap(({ mapping }) => mapping.maps))
+  return pasted && { from: later.map(pasted.from, -1), to: later.map(pasted.to) }
 }
 
 interface Run {
@@ -83,9 +96,9 @@ function findParagraphs(doc: Node, from: number, to: number): Run[] {
   return runs
 }
 
-function replaceRun(transaction: Transaction, { start, end, paragraphs }: Run): void {
+function replaceRun(transaction: Transaction, { start, end, paragraphs }: Run, due?: number): void {
   const { doc, selection } = transaction
-  const blocks = readMarkdownLines(paragraphs, doc.type.schema)?.map(withIds)
+  const blocks = readMarkdownLines(paragraphs, doc.type.schema, due)?.map(withIds)
   if (!blocks) return
   const $start = doc.resolve(start)
   // A heading in a cell would make HTML of the whole table in its file.

@@ -13,8 +13,10 @@ interface Row {
 /**
  * Marks lines whose numbers are no places in a list, such as dates or results ("3. May", "12. May"). A list would number
  * them anew. In a list the numbers count on by one, or all are 1. Behind an empty line they may begin again.
+ *
+ * If it is known which number is `due` where they are pasted, they begin with that one or with 1.
  */
-export function markOtherNumbers(lines: readonly Line[]): void {
+export function markOtherNumbers(lines: readonly Line[], due?: number): void {
   const open: Row[] = []
   const closeFrom = (indent: number) => {
     while (open.length && open.at(-1)!.indent >= indent) {
@@ -23,6 +25,7 @@ export function markOtherNumbers(lines: readonly Line[]): void {
     }
   }
 
+  let next = due
   let isBelowGap = false
   for (const line of lines) {
     const item = readMarker(line)
@@ -31,8 +34,10 @@ export function markOtherNumbers(lines: readonly Line[]): void {
     if (item?.number != null) {
       closeFrom(indent + 1)
       const row = open.at(-1)
-      if (row?.indent !== indent) open.push({ indent, lines: [line], last: item.number, step: null, isCounted: true })
-      else {
+      if (row?.indent !== indent) {
+        const isCounted = due === undefined || [1, next].includes(item.number)
+        open.push({ indent, lines: [line], last: item.number, step: null, isCounted })
+      } else {
         const step = item.number - row.last
         const beginsAgain = isBelowGap && item.number === 1
         const isNext = step === 1 || (step === 0 && item.number === 1)
@@ -41,6 +46,7 @@ export function markOtherNumbers(lines: readonly Line[]): void {
         row.lines.push(line)
         row.last = item.number
       }
+      if (open.at(-1)!.isCounted) next = item.number + 1
     } else if (!isGap && (item || indent === 0)) closeFrom(indent)
     isBelowGap = isGap
   }

@@ -28,17 +28,17 @@ const indentedBlocks = [fencePattern, /^[ \t]*\$\$/]
 
 /**
  * Reads pasted lines as markdown. Returns the blocks, or null if the lines contain no markdown, or are too many for a
- * page. Bold words, links and the like in the lines are kept.
+ * page. Bold words, links and the like in the lines are kept. For `due` see `markOtherNumbers`.
  *
  * Example: the lines "# Trip" and "- Pack" become a heading and a list.
  */
-export function readMarkdownLines(paragraphs: readonly Node[], schema: Schema): Node[] | null {
+export function readMarkdownLines(paragraphs: readonly Node[], schema: Schema, due?: number): Node[] | null {
   if (paragraphs.length > MOST_ELEMENTS) return null
   const lines = paragraphs.map(({ content }) => ({
     text: content.textBetween(0, content.size, '', '\uFFFC'),
     content,
   }))
-  markOtherNumbers(lines)
+  markOtherNumbers(lines, due)
   const blocks: Node[] = []
   let isMarkdown = false
   for (let at = 0; at < lines.length;) {
