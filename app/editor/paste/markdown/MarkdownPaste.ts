@@ -50,6 +50,7 @@ export const MarkdownPaste = Extension.create({
           // The line behind whose words it was pasted stays what it is.
           const from = $start.parent.isTextblock && $start.parentOffset > 0 ? $start.after() : pasted.from
           const runs = findParagraphs(doc, from, pasted.to)
+          // The numbers of several lines tell by themselves whether they are those of a list.
           const isOneLine = runs.length === 1 && runs[0]!.paragraphs.length === 1
           for (const run of runs.reverse()) replaceRun(tr, run, isOneLine ? nextNumber(doc, run.start) : undefined)
           return tr.docChanged ? tr : null
