@@ -600,8 +600,14 @@ test('on paper a table of many columns is whole', async () => {
   await page.emulateMediaType('print')
   await page.evaluate(() => dispatchEvent(new Event('beforeprint')))
   const [text, table] = await Promise.all(['.ProseMirror', '.ProseMirror table'].map(part => boxOf(page, part)))
-  await page.emulateMediaType('screen')
+  await page.emulateMediaType()
   expect(table!.x + table!.width).toBeLessThanOrEqual(text!.x + text!.width)
+})
+
+test('on paper a long table begins on the sheet of the line above it', async () => {
+  await write(`<p>|a</p><table>${'<tr><td><p>b</p></td></tr>'.repeat(60)}</table>`)
+  const paper = Buffer.from(await page.pdf()).toString('latin1')
+  expect(paper.match(/\/Type \/Page\b/g)).toHaveLength(2)
 })
 
 test('a table has its tools beside it while the caret is in a cell', async () => {
