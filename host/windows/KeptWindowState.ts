@@ -20,7 +20,7 @@ export class KeptWindowState {
   }
 
   get windowOptions(): WindowOptions {
-    return { page: '/', minimum: { width: 600, height: 600 }, ...this.state }
+    return { page: '/', minimum: { width: 600, height: 400 }, ...this.state }
   }
 
   follow(window: ShellWindow): void {
