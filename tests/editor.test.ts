@@ -895,6 +895,60 @@ test.each([
   await expectShown(`${grid(...gives)}<p></p>`)
 })
 
+/** A table with one column. "#" stands before its name, and ":" on the sides as in markdown. */
+const column = (...cells: string[]) => {
+  const rows = cells.map(written => {
+    const cell = written.startsWith('#') ? 'th' : 'td'
+    const side = ['', ' style="text-align: right;"', ' style="text-align: center;"'][written.split(':').length - 1]
+    return `<tr><${cell}${side}><p>${written.replace(/[#:]/g, '')}</p></${cell}></tr>`
+  })
+  return `<table><tbody>${rows.join('')}</tbody></table><p></p>`
+}
+const joined = (table: string) => table.replace(/<t[hd]/g, '$& colspan="2"')
+const addRow = (place: string) => () => page.locator(`aria/Add row ${place}`).click()
+const pasteColumn = (...cells: string[]) => {
+  return () => paste(`<table>${cells.map(cell => `<tr><td ${cell}</td></tr>`).join('')}</table>`, 'text/html')
+}
+
+test.each([
+  {
+    name: 'is aligned as the first below the name',
+    on: column('#:a:', '1:', '2|'),
+    act: () => press('Tab'),
+    gives: column('#:a:', '1:', '2', ':'),
+  },
+  {
+    name: 'is aligned as the name where that one is not',
+    on: column('#a:', '1|'),
+    act: addRow('above'),
+    gives: column('#a:', ':', '1'),
+  },
+  {
+    name: 'above the header becomes the header',
+    on: joined(column('#:a|:', '1:')),
+    act: addRow('above'),
+    gives: joined(column('#:', 'a:', '1:')).replace(/<th colspan="2"(.*?<\/th>)/, '<th$1<th$1'),
+  },
+  {
+    name: 'that is pasted is aligned as its column',
+    on: column('#a', '1|:'),
+    act: pasteColumn('align="left">2', '>3'),
+    gives: column('#a', '1:', '2:', '3:'),
+  },
+  {
+    name: 'that is pasted into an empty table stays aligned',
+    on: column('#|', ''),
+    act: pasteColumn('align="left">a', 'align="right">1'),
+    gives: column('#a:', '1:'),
+  },
+])('a new row $name', async ({ on, act, gives }) => {
+  await write(on)
+  await act()
+  await expectShown(gives)
+  await press('Control+z')
+  await expectShown(on.replace('|', ''))
+})
+
 test('one cell of a spreadsheet is text in a sentence, and below a table one goes on writing', async () => {
   await write('<p>a | c</p>')
   await paste(grid(['b']), 'text/html')

@@ -8,6 +8,7 @@ import { createAwaitedAnswers } from './assistant/AwaitedAnswers'
 import { CutCells } from './blocks/CutCells'
 import { SteadyColumns } from './blocks/SteadyColumns'
 import { EditorHeading } from './blocks/EditorHeading'
+import { EditorTable } from './blocks/EditorTable'
 import { GapCursorFocus } from './blocks/GapCursorFocus'
 import { TableFrame } from './blocks/TableFrame'
 import { TrailingNode } from './blocks/TrailingNode'
@@ -120,7 +121,7 @@ basic(() => GapCursorFocus)
 basic(() => EditorHeading)
 basic(() => TrailingNode)
 full(({ config }) => [
-  page.Table.configure({ ...config.table, View: TableFrame }),
+  EditorTable.configure({ ...config.table, View: TableFrame }),
   TableRow,
   page.TableHeader,
   page.TableCell,

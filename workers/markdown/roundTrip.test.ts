@@ -48,6 +48,16 @@ test.each(['jira-link id="MOON-2"', 'github-link id="github_Issue/acme/app/issue
 )
 
 test.each([
+  { name: '', number: 'right', written: '---:' },
+  { name: 'center', number: 'right', written: '---:' },
+  { name: 'center', number: '', written: ':---:' },
+])('a column with "$name" for its name and "$number" below it is $written in the file', ({ name, number, written }) => {
+  const cell = (side: string, text: string) => `<tr><td style="text-align: ${side}"><p>${text}</p></td></tr>`
+  const content = `<table>${cell(name, 'a').replaceAll('td', 'th')}${cell(number, '1')}</table>`
+  expect(converter.parseHTMLtoMD('vault', [{ ...page, content }])).toEqual([`| a |\n|${written}|\n| 1 |\n`])
+})
+
+test.each([
   { name: 'a line separator', text: 'a\u2028b' },
   { name: 'a mention whose name ends with a backslash', text: '<inline-event id="e" name="C:\\"></inline-event>' },
 ])('$name leaves its line what it is', ({ text }) => {

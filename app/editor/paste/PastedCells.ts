@@ -5,7 +5,6 @@ import {
   __clipCells as clipCells,
   __insertCells as insertCells,
   __pastedCells as readCells,
-  addRow,
   CellSelection,
   isInTable,
   selectedRect,
@@ -15,6 +14,8 @@ import {
 } from '@tiptap/pm/tables'
 import { Transform } from '@tiptap/pm/transform'
 import type { EditorView } from '@tiptap/pm/view'
+import { alignCells } from '../blocks/alignCells'
+import { insertRow } from '../blocks/insertRow'
 import { insertBlocks } from '../embeds/insertBlocks'
 import { isInList } from '../lists/insertBesideList'
 import { asPasted, ownCopy } from './pasting'
@@ -87,13 +88,11 @@ function fillCells(transaction: Transaction, { table, map, tableStart, ...place 
   const chosen = new Set(isSelected ? map.cellsInRect(place) : [])
   const isFree = map.cellsInRect(wanted).every(at => chosen.has(at) || isEmpty(table.nodeAt(at)!))
   if (isFree) {
+    for (let row = map.height; row < top + height; row++) insertRow(transaction, tableStart, row)
     insert(transaction, tableStart, wanted, clipCells(cells, width, height))
     return
   }
-  for (let row = 0; row < cells.height; row++) {
-    const grown = transaction.doc.nodeAt(tableStart - 1)!
-    addRow(transaction, { ...place, table: grown, map: TableMap.get(grown), tableStart }, place.bottom + row)
-  }
+  for (let row = 0; row < cells.height; row++) insertRow(transaction, tableStart, place.bottom + row)
   const column = Math.max(0, Math.min(left, map.width - cells.width))
   insert(transaction, tableStart, { ...place, left: column, top: place.bottom }, cells)
 }
@@ -112,6 +111,7 @@ function insert(transaction: Transaction, tableStart: number, { left, top }: Rec
     ...cells,
     rows: cells.rows.map((row, at) => likeThoseIn(table, row, place, at)),
   })
+  alignCells(transaction, tableStart, place, table)
 
   const filled = transaction.doc.nodeAt(tableStart - 1)!
   const last = TableMap.get(filled).map[(place.bottom - 1) * TableMap.get(filled).width + place.right - 1]!

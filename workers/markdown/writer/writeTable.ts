@@ -1,4 +1,5 @@
 import type { Node } from '@tiptap/pm/model'
+import { alignmentsOf } from '@/shared/pageHtml/alignmentsOf'
 import type { ConversionContext } from '../ConversionContext'
 import { readInline } from '../reader/inline/readInline'
 import { trimCell } from '../reader/readTable'
@@ -18,7 +19,8 @@ export function writeTable(table: Node, context: ConversionContext): string[] {
   const written = rows.map(row => childrenOf(row).map(cell => writeCell(cell, context)))
   const columns = childrenOf(rows[0]!)
   const hasHeader = columns[0]?.type.name === 'tableHeader'
-  const separator = `|${columns.map(cell => `${separatorOf(cell)}|`).join('')}`
+  const separators = alignmentsOf(table).map(separatorOf)
+  const separator = `|${separators.join('|')}|`
   const lines = written.map(cells => `${cells.map(cell => `| ${cell} `).join('')}|`)
   return hasHeader
     ? [lines[0]!, separator, ...lines.slice(1)]
@@ -70,10 +72,10 @@ function readsBack(text: string, meant: readonly (readonly Node[])[], context: C
   )
 }
 
-function separatorOf({ attrs }: Node): string {
-  if (attrs.align === 'center') return ':---:'
-  if (attrs.align === 'right') return '---:'
-  return attrs.align === 'left' ? ':---' : '---'
+function separatorOf(align: string | null): string {
+  if (align === 'center') return ':---:'
+  if (align === 'right') return '---:'
+  return align === 'left' ? ':---' : '---'
 }
 
 function childrenOf(node: Node): readonly Node[] {

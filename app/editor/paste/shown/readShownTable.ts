@@ -47,6 +47,8 @@ function fillRows({ rows, ownerDocument }: HTMLTableSectionElement): void {
 
 function readCell(cell: HTMLTableCellElement, around: Around, read: ReadShown): Element {
   const written = cell.cloneNode() as Element
+  // Some programs write so for all words.
+  if (written.getAttribute('align')?.toLowerCase() === 'left') written.removeAttribute('align')
   const blocks = read(cell, { ...around, spacing: spacingOf(cell, around.spacing), line: 'p' })
   written.append(...(blocks.length ? blocks : [cell.ownerDocument.createElement('p')]))
   return written

@@ -1,0 +1,22 @@
+import type { CommandProps } from '@tiptap/core'
+import { isInTable, selectedRect } from '@tiptap/pm/tables'
+import { Table } from '@/shared/pageHtml'
+import { insertRow } from './insertRow'
+
+/** A table whose new rows are like the ones that it has. */
+export const EditorTable = Table.extend({
+  addCommands() {
+    return {
+      ...this.parent?.(),
+      addRowBefore: () => props => insertRowAt('top', props),
+      addRowAfter: () => props => insertRowAt('bottom', props),
+    }
+  },
+})
+
+function insertRowAt(edge: 'top' | 'bottom', { state, tr, dispatch }: CommandProps): boolean {
+  if (!isInTable(state)) return false
+  const { tableStart, [edge]: row } = selectedRect(state)
+  if (dispatch) insertRow(tr, tableStart, row)
+  return true
+}
