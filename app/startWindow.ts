@@ -13,6 +13,7 @@ import { undoInOwnField } from './ui/focus/undoInOwnField'
 import { followTyping } from './ui/focus/typing'
 import { followFocus } from './ui/focus/writing'
 import { dropSecondPress } from './ui/layers/dropSecondPress'
+import { steadyClicks } from './ui/steadyClicks'
 import './ui/theme.css'
 import './ui/base.css'
 import './shell/print.css'
@@ -23,6 +24,7 @@ import './shell/print.css'
  */
 export async function startWindow(threads: WorkerThreads): Promise<{ opened: Promise<void> }> {
   followFocus()
+  steadyClicks()
   dropSecondPress()
   followTyping()
   pasteInFieldsOnly()

@@ -1,4 +1,5 @@
 import { onBeforeUnmount } from 'vue'
+import { hasSlippedOnly } from '@/ui/steadyClicks'
 import { createEdgeScroll } from './createEdgeScroll'
 
 interface PointerDragOptions<Item> {
@@ -6,21 +7,18 @@ interface PointerDragOptions<Item> {
   scroller: () => HTMLElement | null
   onStart: (item: Item, press: PointerEvent) => void
   /** The pointer, or what lies under it, has moved. */
-  onMove: (item: Item, pointer: { x: number; y: number }) => void
-  onDrop: (item: Item) => void
+  onMove?: (item: Item, pointer: { x: number; y: number }) => void
+  onDrop?: (item: Item) => void
   /** Called after every drag, and after `onDrop`. */
   onEnd: (isCancelled: boolean) => void
 }
-
-/** Pixels that a press at the edge of a row may tremble before it drags. */
-const TREMBLE = 4
 
 /** A press that leaves its row becomes a drag, until the release or Escape. */
 export function usePointerDrag<Item>({ scroller, onStart, onMove, onDrop, onEnd }: PointerDragOptions<Item>) {
   let pressed: { item: Item; event: PointerEvent; row: Element } | null = null
   let isDragging = false
   let pointer = { x: 0, y: 0 }
-  const edgeScroll = createEdgeScroll(scroller, () => pressed && onMove(pressed.item, pointer))
+  const edgeScroll = createEdgeScroll(scroller, () => pressed && onMove?.(pressed.item, pointer))
 
   function press(item: Item, event: PointerEvent): void {
     if (event.button !== 0) return
@@ -31,22 +29,22 @@ export function usePointerDrag<Item>({ scroller, onStart, onMove, onDrop, onEnd 
     window.addEventListener('keydown', cancelOnEscape, { capture: true })
   }
 
-  function move({ clientX, clientY, target }: PointerEvent): void {
+  function move(moved: PointerEvent): void {
     if (!pressed) return
     const { item, event, row } = pressed
+    const { clientX, clientY } = moved
     if (!isDragging) {
-      const isTrembling = Math.hypot(clientX - event.clientX, clientY - event.clientY) <= TREMBLE
-      if (isTrembling || row.contains(target as Node)) return
+      if (hasSlippedOnly(event, moved) || row.contains(moved.target as Node)) return
       isDragging = true
       onStart(item, event)
     }
     pointer = { x: clientX, y: clientY }
     edgeScroll.follow(clientY)
-    onMove(item, pointer)
+    onMove?.(item, pointer)
   }
 
   function release(): void {
-    if (isDragging && pressed) onDrop(pressed.item)
+    if (isDragging && pressed) onDrop?.(pressed.item)
     end(false)
   }
 

@@ -4,6 +4,7 @@ import { useServices } from '@/services'
 import type { Tab, TabGroup } from '@/shared/records'
 import { useTabsStore } from '@/store'
 import { putBack } from '@/ui/putBack'
+import { LONGEST_SLIP } from '@/ui/steadyClicks'
 
 /** Dragging tabs within their strip and to the strips of other groups. */
 export function useTabSorting(strip: Ref<HTMLElement | null>, dropTab: (tab: Tab, origin: TabGroup) => boolean): void {
@@ -59,7 +60,7 @@ export function useTabSorting(strip: Ref<HTMLElement | null>, dropTab: (tab: Tab
       // pointer.
       forceFallback: true,
       fallbackOnBody: true,
-      fallbackTolerance: 4,
+      fallbackTolerance: LONGEST_SLIP + 1,
       onStart: start,
       onEnd: end,
     })

@@ -1,0 +1,37 @@
+/** Pixels that a hand may slip while it clicks. Whoever moves further drags, or has thought better of it. */
+export const LONGEST_SLIP = 6
+
+/** What is pressed as a whole: a click may begin and end on any two parts of it, and not beside it. */
+const WHOLE = 'a, button, label, input:not(label *), [role="link"], [role="dialog"]'
+
+let press: PointerEvent | null = null
+
+/**
+ * A click belongs to what was pressed. If the hand slips off a button, the browser gives the click to what lies around
+ * it: a row would open its page instead of ticking its box. Called once, before the window shows anything.
+ */
+export function steadyClicks(): void {
+  window.addEventListener('pointerdown', event => (press = event), { capture: true })
+  // Later than everything that drops clicks, such as the second one of a double-click: that listens on the window.
+  for (const kind of ['click', 'auxclick'] as const) document.addEventListener(kind, returnClick, { capture: true })
+}
+
+export function hasSlippedOnly(from: MouseEvent, to: MouseEvent): boolean {
+  return Math.hypot(to.clientX - from.clientX, to.clientY - from.clientY) <= LONGEST_SLIP
+}
+
+function returnClick(click: MouseEvent): void {
+  // A key clicks too.
+  if (!press || !click.isTrusted || click.detail === 0) return
+  const pressed = press.target as HTMLElement
+  const hit = click.target as Element
+  // In a text that can be changed, a press that moves selects.
+  if (pressed.isContentEditable || pressed === hit || !hit.contains(pressed)) return
+
+  const isSlip = hasSlippedOnly(press, click)
+  const endsOnPressed = pressed.closest(WHOLE)?.contains(hit) ?? true
+  if (!isSlip && endsOnPressed) return
+  click.preventDefault()
+  click.stopImmediatePropagation()
+  if (isSlip && !pressed.closest(':disabled')) pressed.dispatchEvent(new PointerEvent(click.type, click))
+}
