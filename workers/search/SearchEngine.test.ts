@@ -210,6 +210,11 @@ test.each([
   expect(search(query).documents.map(({ dailyDoc }) => dailyDoc)).toEqual(days)
 })
 
+test('"next week" leads to its Monday', () => {
+  vi.setSystemTime(new Date(2024, 0, 19))
+  expect(search('next week').documents).toMatchObject([{ dailyDoc: '2024-01-22' }])
+})
+
 test('the digits in which a date is kept are found and shown nowhere', () => {
   const mdContent = '- [ ] call Ann  start:date:1705312800000 rrule:a-task:RRULE:FREQ=DAILY\n- [ ] sleep'
   engine.index('document', page('tasks', { mdContent }))

@@ -1,9 +1,7 @@
-import { addDays } from 'date-fns'
-import { nextWeekStart } from '@/entities/task/taskDates'
+import { addDays, nextMonday } from 'date-fns'
 import { useServices } from '@/services'
 import { TabType } from '@/shared/constants'
 import type { Document } from '@/shared/records'
-import { useAppSettingsStore } from '@/store'
 import { reviewSources, type ReviewType } from './reviewEntries'
 
 /** What can be done with a page in the lists of a day. */
@@ -21,8 +19,7 @@ export function usePageActions(type: ReviewType) {
   return {
     setToday: (page: Document) => schedule(page, new Date()),
     setTomorrow: (page: Document) => schedule(page, addDays(new Date(), 1)),
-    setNextWeek: (page: Document) =>
-      schedule(page, nextWeekStart(new Date(), useAppSettingsStore().calendarOptions.weekdayStart)),
+    setNextWeek: (page: Document) => schedule(page, nextMonday(new Date())),
     clearDate: (page: Document) => void utils.page.clearDate(page),
     show,
   }

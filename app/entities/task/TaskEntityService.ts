@@ -1,4 +1,4 @@
-import { addDays } from 'date-fns'
+import { addDays, nextMonday } from 'date-fns'
 import { TaskActions } from '@/shared/constants'
 import { formatStoredDate, localRule, parseStoredDate, timeFieldPattern } from '@/shared/dates'
 import { findTasks } from '@/shared/pageHtml/findInPage'
@@ -10,7 +10,7 @@ import type { LabelDifference } from '../label/LabelEntityService'
 import { plainPageWords } from '../page/plainPageWords'
 import { occurrencesFromExceptions } from '../page/recurringExceptions'
 import { findTaskPage, showTaskOnDesktop, showTaskOnMobile } from './showTask'
-import { moveTaskToDay, nextWeekStart, spanAtTimes, spanWithoutTimes } from './taskDates'
+import { moveTaskToDay, spanAtTimes, spanWithoutTimes } from './taskDates'
 import { taskElement, tasksById } from './taskElements'
 import { closestStartTime, endTimeOptions, startTimeOptions } from './timeOptions'
 
@@ -198,8 +198,7 @@ export class TaskEntityService extends EntityController<Task> {
   }
 
   setNextWeek(task: Task, options?: DateChangeOptions): Promise<void> {
-    const { weekdayStart } = useAppSettingsStore().calendarOptions
-    return this.setDate(task, nextWeekStart(new Date(), weekdayStart), options)
+    return this.setDate(task, nextMonday(new Date()), options)
   }
 
   async setDate(task: Task, day: Date, options: DateChangeOptions = {}): Promise<void> {

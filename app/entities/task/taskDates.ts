@@ -62,12 +62,6 @@ export function spanWithoutTimes({ start, end }: TaskSpan): TaskSpan {
   return { start: moment(firstDay, true), end: isOneDay ? null : moment(afterLastDay, true) }
 }
 
-/** The next day that begins a week. */
-export function nextWeekStart(now: Date, weekdayStart: number): Date {
-  const days = (weekdayStart - now.getDay() + 7) % 7
-  return addDays(now, days || 7)
-}
-
 function moment(date: Date, allDay: boolean): TaskDateObject {
   const timeZone = localTimeZone()
   return allDay ? { date, dateTime: null, timeZone } : { date: null, dateTime: date, timeZone }

@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { dateFormatIn, deserializeTaskDateObject, formatDateLabel, formatEventTimeRange, formatRelativeTime } from '.'
+import {
+  dateFormatIn,
+  deserializeTaskDateObject,
+  formatDateLabel,
+  formatEventTimeRange,
+  formatRelativeTime,
+  weekStartIn,
+} from '.'
 import { DateFormat, TimeFormat } from '../constants'
 
 const now = new Date(2024, 4, 1, 12)
@@ -61,11 +68,14 @@ test('a stored date that nobody can read counts as none', () => {
 })
 
 test.each([
-  ['America/Chicago', 'US'],
-  ['America/Indianapolis', 'US'],
-  ['Pacific/Honolulu', 'US'],
-  ['America/Toronto', 'EU'],
-  ['Europe/Berlin', 'EU'],
-])('in %s the preset order of day and month is %s', (timeZone, order) => {
-  expect(dateFormatIn(timeZone)).toBe(order)
+  ['America/Chicago', 'US', 0],
+  ['America/Indianapolis', 'US', 0],
+  ['Pacific/Honolulu', 'US', 0],
+  ['America/Toronto', 'EU', 0],
+  ['America/Sao_Paulo', 'EU', 0],
+  ['Asia/Kolkata', 'EU', 0],
+  ['Australia/Sydney', 'EU', 1],
+  ['Europe/Berlin', 'EU', 1],
+] as const)('in %s the preset order of day and month is %s, and weeks begin on day %s', (timeZone, order, weekday) => {
+  expect([dateFormatIn(timeZone), weekStartIn(timeZone)]).toEqual([order, weekday])
 })

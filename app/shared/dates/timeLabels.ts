@@ -2,6 +2,7 @@ import { format, formatRelative } from 'date-fns'
 import { enUS } from 'date-fns/locale/en-US'
 import { DateFormat, TimeFormat } from '../constants'
 import type { Dated } from './dateObjects'
+import type { WeekStart } from './ranges'
 import { readTimeZone } from './timeZones'
 
 /** How the user wants to read dates and times. */
@@ -22,6 +23,14 @@ const american =
 /** In the United States the month comes first. The browser's language does not tell it: many have an American one. */
 export function dateFormatIn(timeZone: string): DateFormat {
   return american.test(timeZone) ? DateFormat.US : DateFormat.EU
+}
+
+const beginsOnMonday =
+  /^(?:Australia|Europe)\/|^Atlantic\/(?:Azores|Canary|Madeira|Reykjavik)|^Pacific\/(?:Auckland|Chatham)/
+
+/** The first day of a week in calendars: Monday in Europe, Australia and New Zealand. Elsewhere it differs. */
+export function weekStartIn(timeZone: string): WeekStart {
+  return beginsOnMonday.test(timeZone) ? 1 : 0
 }
 
 /** Until somebody has chosen others. */

@@ -1,6 +1,7 @@
 import { ColorId, DateFormat, ThemeMode, TimeFormat, type IntegrationType } from '@/shared/constants'
 import type { WeekStart } from '@/shared/dates/ranges'
-import { defaultDateTimeOptions } from '@/shared/dates/timeLabels'
+import { defaultDateTimeOptions, weekStartIn } from '@/shared/dates/timeLabels'
+import { localTimeZone } from '@/shared/dates/timeZones'
 
 export type ColorScheme = 'DARK' | 'LIGHT'
 
@@ -35,7 +36,7 @@ export const APP_SETTINGS_ID = 'appSettings'
 function defaultAppSettings(): AppSettings {
   return {
     editorOptions: { wide: false, spellcheck: false, agendaShowCompleted: true },
-    calendarOptions: { weekdayStart: 0 },
+    calendarOptions: { weekdayStart: weekStartIn(localTimeZone()) },
     dateTimeOptions: defaultDateTimeOptions,
     platformOptions: { windowsTray: true },
     quickCaptureOptions: { allowQuickCapture: true },
