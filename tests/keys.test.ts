@@ -1,4 +1,4 @@
-import { addDays, startOfDay } from 'date-fns'
+import { addDays, nextMonday, startOfDay } from 'date-fns'
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { formatStoredDate } from '@/shared/dates'
@@ -46,18 +46,29 @@ test('the keys at a glance leave out what a local vault does not have', async ()
   await page.keyboard.up('Control')
 })
 
-test('an overdue task that was ticked by pointer stays in its place, and is taken back there', async () => {
+test('an overdue task that was ticked stays in its place, and is taken back there', async () => {
   await click('nav ::-p-text(My Day)')
   await click('[aria-label="Overdue: 2"]')
   await page.waitForSelector('[aria-label=Overdue] .tick-box')
   // The rest of a double-click does not close the list again.
   await page.mouse.down({ clickCount: 2 })
   await page.mouse.up({ clickCount: 2 })
+  const left = (count: number) => page.waitForSelector(`[aria-label="Overdue: ${count}"]`)
   const { x, y } = await boxOf(page, '[aria-label=Overdue] .tick-box')
-  for (const left of [1, 2]) {
+  for (const count of [1, 2]) {
     await page.mouse.click(x + 5, y + 5)
-    await page.waitForSelector(`[aria-label="Overdue: ${left}"]`)
+    await left(count)
   }
+
+  const focused = () => page.$eval('[aria-label=Overdue] .review-row:focus', row => row.textContent)
+  await press('Space')
+  await press('ArrowDown')
+  await left(1)
+  expect(await focused()).toContain('second')
+  await press('ArrowUp')
+  for (const key of ['t', 'Backspace', 'Space'] as const) await press(key)
+  await left(2)
+  expect(await focused()).toContain('first')
   await press('Escape')
 })
 
@@ -77,6 +88,10 @@ test('a key in the list of overdue tasks means the row that has the focus', asyn
   await page.waitForSelector('[aria-label=Overdue] [aria-label=second]')
   await press('ArrowDown')
   await focuses('[aria-label=Overdue] .review-row')
+  await press('w')
+  const days = () =>
+    page.evaluate(() => window.services.entities.task.list().map(({ start }) => start?.date?.getTime()))
+  await eventually(async () => expect(await days()).toContain(nextMonday(startOfDay(new Date())).getTime()))
   await press('m')
   await press('Escape')
   expect(await page.$eval('.ProseMirror', text => text.textContent)).not.toContain('m')

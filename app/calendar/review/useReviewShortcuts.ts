@@ -1,5 +1,7 @@
 import { onBeforeUnmount, watch } from 'vue'
 import { useServices } from '@/services'
+import type { Task } from '@/shared/records'
+import { useTasksStore } from '@/store'
 import type { ReviewEntry, ReviewType } from './reviewEntries'
 import { usePageActions } from './usePageActions'
 import { useTaskActions } from '@/pages/tasks/useTaskActions'
@@ -27,13 +29,17 @@ export function useReviewShortcuts({ type, isActive, focused, move }: ReviewList
       if (entry) action?.(entry.data as never)
     }
   }
+  /** What is ticked stays in the list of what is overdue, and is neither moved nor deleted there by a key. */
+  const isDone = (task: Task) => type === 'review' && useTasksStore().isTicked(task)
+
   /** One day of a repeating task cannot be moved, since it follows the rule of that task. */
   function reschedule(name: 'setToday' | 'setTomorrow' | 'setNextWeek'): () => void {
-    const move = act(pages[name], tasks[name])
-    return () => {
-      const entry = focused()
-      if (entry?.type !== 'task' || !entry.data.recurrentId) move()
-    }
+    return act(pages[name], (task: Task) => {
+      if (!task.recurrentId && !isDone(task)) tasks[name](task)
+    })
+  }
+  function removeOpen(task: Task): void {
+    if (!isDone(task)) void remove(task)
   }
 
   const bindings: [string, () => void][] = [
@@ -43,7 +49,7 @@ export function useReviewShortcuts({ type, isActive, focused, move }: ReviewList
     [aliases.TASKS_TOMORROW, reschedule('setTomorrow')],
     [aliases.TASKS_START_OF_NEXT_WEEK, reschedule('setNextWeek')],
     [aliases.TASKS_COMPLETE, act(null, tasks.toggle)],
-    [aliases.TASKS_DELETE, act(null, remove)],
+    [aliases.TASKS_DELETE, act(null, removeOpen)],
     [aliases.TASKS_ACTIONS_DETAIL, act(pages.show, tasks.show)],
     [aliases.TASKS_ACTIONS_NAVIGATE, act(pages.show, tasks.show)],
     [aliases.PAGE_CLEAR_DATE, act(pages.clearDate, null)],

@@ -1,25 +1,20 @@
-import { sortBy } from 'lodash-es'
-import { computed, shallowReactive } from 'vue'
+import { union } from 'lodash-es'
+import { computed, type ComputedRef } from 'vue'
 import { useTasksStore } from '@/store'
 import type { ReviewEntry } from './reviewEntries'
 
 /**
- * The entries of an open list of open tasks. One that is ticked by pointer stays in its place until the list closes, or
- * the next one would slip under the pointer.
+ * The entries of an open list of open tasks, each in its place until the list closes. What is done stays, or the next
+ * one would slip under the pointer. What is moved or deleted goes, and finds its place again when that is undone.
  */
-export function useSteadyEntries(list: () => ReviewEntry[]) {
+export function useSteadyEntries(list: () => ReviewEntry[]): ComputedRef<ReviewEntry[]> {
   const tasks = useTasksStore()
-  const ticked = shallowReactive(new Set<string>())
+  const open = computed(() => new Map(list().map(entry => [entry.id, entry])))
+  const places = computed<string[]>((before = []) => union(before, [...open.value.keys()]))
 
-  const entries = computed<ReviewEntry[]>((before = []) => {
-    if (ticked.size === 0) return list()
-    const done = [...ticked].flatMap(id => {
-      const task = tasks.byId(id)
-      return task?.completed ? { id, type: 'task' as const, data: task } : []
-    })
-    const places = new Map(before.map(({ id }, place) => [id, place]))
-    return sortBy([...list(), ...done], ({ id }) => places.get(id))
-  })
-
-  return { entries, keep: (id: string) => void ticked.add(id) }
+  function doneEntry(id: string): ReviewEntry | [] {
+    const task = tasks.byId(id)
+    return task?.completed ? { id, type: 'task', data: task } : []
+  }
+  return computed(() => places.value.flatMap(id => open.value.get(id) ?? doneEntry(id)))
 }
