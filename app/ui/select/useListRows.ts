@@ -23,15 +23,22 @@ export function useListRows(options: () => ListOptions, list: Readonly<ShallowRe
   const searchResults = computed(() => searchItems(options().items, queryString.value, options()))
   const isChosen = (item: SelectItem) => localValue.value.includes(item.id)
 
-  /** Not after each tick of a row: it would jump away from under the pointer. */
+  /** Those come first that were chosen when something was last typed. A row that is ticked now stays under the pointer. */
+  let chosenBefore = idsOf(options().value)
+
+  /** A tick, or what has finished loading, can bring new items. The highlight stays on the same one. */
   function sortResults(): void {
+    const highlighted = sortedResults.value[selectedIndex.value]
     const found = searchResults.value
-    sortedResults.value = options().multi ? sortChosenFirst(found, localValue.value) : found
+    sortedResults.value = options().multi ? sortChosenFirst(found, chosenBefore) : found
+    const place = sortedResults.value.findIndex(({ id }) => id === highlighted?.id)
+    if (place >= 0) selectedIndex.value = place
   }
 
   function setQuery(text: string): void {
     if (text === queryString.value) return
     queryString.value = text
+    chosenBefore = localValue.value
     sortResults()
     if (text) selectedIndex.value = indexMeantBy(text, sortedResults.value, options())
     else if (!sortedResults.value[selectedIndex.value]) selectedIndex.value = 0
