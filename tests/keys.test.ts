@@ -175,3 +175,26 @@ test('a screen reader hears to which task a box belongs, also while one writes',
   const names = nodes.filter(({ role }) => role?.value === 'checkbox').map(({ name }) => String(name?.value).trim())
   expect(names).toEqual(['dig', expect.stringMatching(/^sow peas/)])
 })
+
+test('whoever types on after an arrow stays at the suggestion to which it led', async () => {
+  await page.evaluate(async () => {
+    for (const title of ['Pine', 'Pink', 'Pint']) await window.services.entities.page.create({ title })
+  })
+  await click('#sidebar ::-p-text(Plan)')
+  await click('.task-text ::-p-text(sow)')
+  await press('End')
+  const led = [
+    { arrow: 'ArrowDown', from: 'Pink', letter: 'k', to: 'Pink' },
+    { arrow: 'ArrowUp', from: 'Create: pin', letter: 'e', to: 'Create: pine' },
+  ] as const
+  for (const { arrow, from, letter, to } of led) {
+    await page.keyboard.type(' [[pin')
+    await page.waitForSelector('[role=option] ::-p-text(Pint)')
+    await press(arrow)
+    await eventually(async () => expect(await active()).toBe(from))
+    await page.keyboard.type(letter)
+    await page.waitForSelector('[role=option] ::-p-text(Pint)', { hidden: true })
+    expect(await active()).toBe(to)
+    await press('Escape')
+  }
+})

@@ -2,6 +2,8 @@ import type { VNode } from 'vue'
 
 /** One row in a list of suggestions. */
 export interface Suggestion {
+  /** Tells it from others with the same label, and is still the same when the label changes. */
+  id?: string | null
   label: string
   icon?: () => VNode
   /** Distinguishes rows with the same label, such as the folder of a page. */

@@ -23,11 +23,16 @@ export class SuggestionPopup {
     return this.list.items[this.list.selectedIndex]
   }
 
-  /** Shows the items; without any, the list is closed. The first has the highlight, unless the arrows are to give it. */
+  /**
+   * Shows the items; without any, the list is closed. The first has the highlight, unless the arrows are to give it.
+   * Where it is kept, it stays on the item to which an arrow has moved it.
+   */
   show(parent: DropdownAnchor, items: Suggestion[], { keepsHighlight = false, awaitsArrows = false } = {}): void {
     const { list, look } = this
-    const first = awaitsArrows ? -1 : 0
-    list.selectedIndex = keepsHighlight ? Math.max(0, Math.min(list.selectedIndex, items.length - 1)) : first
+    const idOf = ({ id, label }: Suggestion) => id ?? label
+    const kept = keepsHighlight && list.selectedIndex > 0 && this.selected
+    const place = kept ? items.findIndex(item => idOf(item) === idOf(kept)) : -1
+    list.selectedIndex = awaitsArrows ? -1 : Math.max(0, place)
     list.items = items
     if (items.length === 0) return this.dropdown.hide(this.name)
 
