@@ -79,6 +79,27 @@ test('the keys select a page, and do nothing to it through the open controls', a
   await eventually(async () => expect(await page.$('[aria-selected="true"]')).toBeNull())
 })
 
+test('after a page has gone to another section, the keys go on with the one that came after it', async () => {
+  const selected = () => textsOf('[aria-selected="true"] .page-row .title')
+  await click('.page-adder button')
+  await page.keyboard.type('Fourth\nFifth\n')
+  await page.waitForSelector('.page-row[title="Fifth"]')
+  await press('Escape')
+  for (const [title, status, next] of [
+    ['Fourth', 'Done', 'Fifth'],
+    ['First', 'Todo', 'Fourth'],
+  ] as const) {
+    while ((await selected())[0] !== title) await press('ArrowDown')
+    await press('s')
+    await page.waitForSelector('[role="option"]')
+    await page.keyboard.type(status)
+    await press('Enter')
+    await eventually(async () => expect(await selected()).toEqual([]))
+    await press('ArrowDown')
+    expect(await selected()).toEqual([next])
+  }
+})
+
 test('a filter narrows the list until it is taken away', async () => {
   await openView('All Pages')
   await page.waitForSelector('.page-row[title="Taxes"]')

@@ -24,6 +24,17 @@ export function useListSelection(rows: () => readonly PageListRow[], scroller: (
     const row = rows()[selectionIndex.value]
     return row && row.key === selectedId.value ? row : null
   })
+  /** A page that goes to another section takes its tasks along. The arrows go on with what came after them. */
+  watch(rows, (now, before) => {
+    const row = before[selectionIndex.value]
+    if (row?.key !== selectedId.value) return
+    const moved = now.find(({ key, groupId }) => key === row.key && groupId !== row.groupId)
+    if (!moved) return
+    clearSelection()
+    const next = before.find((other, place) => place > selectionIndex.value && other.groupId !== undefined)
+    const place = now.findIndex(({ key }) => key === next?.key)
+    selectionIndex.value = place < 0 ? now.length : place
+  })
 
   function clearSelection(): void {
     selectedId.value = ''
