@@ -578,19 +578,22 @@ test('the cells of a column are aligned as it says', async () => {
   expect(await page.$eval('.ProseMirror td p', line => getComputedStyle(line).textAlign)).toBe('right')
 })
 
-test('a column gets the width to which its border is dragged, also in a table that is wider than the page', async () => {
-  await write(`<p>|a</p><table><tr>${'<td><p>Transportation</p></td>'.repeat(13)}</tr></table>`)
-  const before = await boxOf(page, '.ProseMirror td')
+test.each([
+  { name: 'in a table that is wider than the page', count: 13, column: 'td' },
+  { name: 'at the end of the table', count: 2, column: 'td:last-child' },
+])('a column $name gets the width to which its border is dragged', async ({ count, column }) => {
+  await write(`<p>|a</p><table><tr>${'<td><p>Transportation</p></td>'.repeat(count)}</tr></table>`)
+  const before = await boxOf(page, `.ProseMirror ${column}`)
   const border = { x: before.x + before.width - 2, y: before.y + 10 }
   await page.mouse.move(border.x - 5, border.y)
   await page.mouse.move(border.x, border.y)
   await page.waitForSelector('.column-resize-handle')
   await page.mouse.down()
   await page.mouse.move(border.x + 100, border.y, { steps: 5 })
-  const dragged = await boxOf(page, '.ProseMirror td')
+  const dragged = await boxOf(page, `.ProseMirror ${column}`)
   await page.mouse.up()
   await page.waitForSelector('td[colwidth]')
-  const after = await boxOf(page, '.ProseMirror td')
+  const after = await boxOf(page, `.ProseMirror ${column}`)
   expect([dragged, after].map(({ width }) => Math.round(width - before.width))).toEqual([100, 100])
 })
 

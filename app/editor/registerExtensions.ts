@@ -120,6 +120,8 @@ basic(() => [EditedList, JoinedLists])
 basic(() => GapCursorFocus)
 basic(() => EditorHeading)
 basic(() => TrailingNode)
+// Asked after the table, which keeps a press on the border of a column for itself.
+basic(() => ScrollWhilePressed)
 full(({ config }) => [
   EditorTable.configure({ ...config.table, View: TableFrame }),
   TableRow,
@@ -136,7 +138,7 @@ basic(context =>
   UniqueId.configure({ ...context.config.uniqueId, findMovedTasks, isOnOtherPage: isOnOtherPage(context) }),
 )
 basic(({ config }) => withTypedSigns(page.Highlight.configure(config.highlight), ['==']))
-basic(() => [LastFocusPosition, CaretBeforePress, CaretInLine, ScrollWhilePressed])
+basic(() => [LastFocusPosition, CaretBeforePress, CaretInLine])
 full(createYoutube)
 basic(createLink)
 // Its default key, "Ctrl+,", opens the settings.
