@@ -485,6 +485,11 @@ test.each([
     gives:
       '<p><a http://a.com>a.com</a>, “<a http://b.com/c?d=e>b.com/c?d=e</a>” a.md. ftp://e.com <a http://d.com>d.com</a>!</p><p>x</p>',
   },
+  {
+    keys: ['"done.It was.So Booking.com a.co/It "'],
+    on: '<p>|</p>',
+    gives: '<p>done.It was.So <a http://Booking.com>Booking.com</a> <a http://a.co/It>a.co/It</a> </p>',
+  },
   { keys: ['"[it](some words)"'], on: '<p>|</p>', gives: '<p>[it](some words)</p>' },
   { keys: ['"a <kbd>Esc</kbd>b"'], on: '<p>|</p>', gives: '<p>a <kbd>Esc</kbd>b</p>' },
 ])('$keys on $on', async ({ keys, on, gives }) => {

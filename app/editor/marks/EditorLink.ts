@@ -25,6 +25,8 @@ const typedLink = /(?<!!)\[([^[\]]+)\]\(([^)]+)\)$/
 const pastedLink = /(?<!!)\[([^[\]]+)\]\(([^)]+)\)/g
 /** Names of files whose ending also exists in web addresses. "README.md" is a file, not a web site. */
 const fileName = /^[^/:@?#]+\.(?:md|mov|pl|py|rs|sh|zip)(?:[?#].*)?$/i
+/** "done.It" ends one sentence and begins the next. */
+const sentenceEnd = /^[^/:@?#]+\.\p{Lu}\p{Ll}+(?:[/?#:]|$)/u
 
 /** Links to the web, to pages and to files. They can be typed or pasted as markdown, or made by pasting an address. */
 export function createLink(context: EditorContext) {
@@ -80,7 +82,7 @@ export function createLink(context: EditorContext) {
 }
 
 function mayBeLinked(address: string): boolean {
-  return isSafeAddress(address) && !fileName.test(address)
+  return isSafeAddress(address) && !fileName.test(address) && !sentenceEnd.test(address)
 }
 
 function addressIn(text: string) {
