@@ -462,6 +462,36 @@ test.each([
     gives: '<p>a <a https://b.examp1le>https://b.examp1le</a> </p>',
   },
   {
+    keys: ['"1"', 'Control+z', 'Control+Shift+z'],
+    on: '<p><a href="https://b.com/">b|.com</a></p>',
+    gives: '<p><a https://b1.com>b1.com</a></p>',
+  },
+  {
+    keys: ['" "'],
+    on: '<p><a href="https://b.example/cd">https://b.example/c|d</a></p>',
+    gives: '<p><a https://b.example/c>https://b.example/c</a> d</p>',
+  },
+  {
+    keys: ['"cx"', 'Home'],
+    on: '<p>a <a href="http://notes.do">notes.do|</a></p>',
+    gives: '<p>a notes.docx</p>',
+  },
+  {
+    keys: ['", b"', 'Home'],
+    on: '<p><a href="https://b.example/1">www.b.example|</a></p>',
+    gives: '<p><a https://b.example/1>www.b.example,</a> b</p>',
+  },
+  {
+    keys: ['Delete', 'Enter', 'End'],
+    on: '<p><a href="https://b.example">https://b.example|</a></p><p>c</p>',
+    gives: '<p><a https://b.example>https://b.example</a></p><p>c</p>',
+  },
+  {
+    keys: ['Backspace', 'Backspace', '"b "', 'End'],
+    on: '<p>a |user.name</p>',
+    gives: '<p>b user.name</p>',
+  },
+  {
     keys: ['"a "'],
     on: '<p>|<a href="https://b.example">https://b.example</a></p>',
     gives: '<p>a <a https://b.example>https://b.example</a></p>',
@@ -470,6 +500,16 @@ test.each([
     keys: ['"b"'],
     on: '<p>a <a href="https://b.example">|https://b.example|</a></p>',
     gives: '<p>a <a https://b.example>b</a></p>',
+  },
+  {
+    keys: ['"https://c.example"', 'Home', 'Control+z', 'Control+Shift+z'],
+    on: '<p>a <a href="https://b.example">|https://b.example|</a></p>',
+    gives: '<p>a <a https://c.example>https://c.example</a></p>',
+  },
+  {
+    keys: ['Delete', '"c"'],
+    on: '<p>a <a href="https://b.example">|https://b.example|</a></p>',
+    gives: '<p>a c</p>',
   },
   {
     keys: ['Control+e'],
@@ -485,6 +525,12 @@ test.each([
     gives:
       '<p><a http://a.com>a.com</a>, “<a http://b.com/c?d=e>b.com/c?d=e</a>” a.md. ftp://e.com <a http://d.com>d.com</a>!</p><p>x</p>',
   },
+  {
+    keys: ['"见https://a.org/。b.org"', 'Home'],
+    on: '<p>|</p>',
+    gives: '<p>见<a https://a.org/>https://a.org/</a>。<a http://b.org>b.org</a></p>',
+  },
+  { keys: ['"[f]: https://a.org "'], on: '<p>|</p>', gives: '<p>[f]: https://a.org </p>' },
   {
     keys: ['"done.It was.So Booking.com a.co/It "'],
     on: '<p>|</p>',
@@ -502,8 +548,20 @@ test.each([
   {
     name: 'an address links the selection',
     text: 'https://a.example',
-    on: '<p>a |b|</p>',
-    gives: '<p>a <a https://a.example>b</a></p>',
+    on: '<p>a <a href="http://b.com">|b.com|</a></p>',
+    gives: '<p>a <a https://a.example>b.com</a></p>',
+  },
+  {
+    name: 'it takes the place of another one',
+    text: 'https://a.example',
+    on: '<p><a href="https://b.example">|https://b.example|</a></p>',
+    gives: '<p><a https://a.example>https://a.example</a></p>',
+  },
+  {
+    name: 'words behind a link stay outside',
+    text: '/c and d',
+    on: '<p><a href="https://b.example">https://b.example|</a></p>',
+    gives: '<p><a https://b.example/c>https://b.example/c</a> and d</p>',
   },
   {
     name: 'addresses among words become links, but not in code, nor where they define what a link leads to',
@@ -715,6 +773,16 @@ test.each(['https://b.example', 'https://www.youtube.com/watch?v=dQw4w9WgXcQ'])(
     await expectShown('<p>a </p>')
   },
 )
+
+test('an address becomes a link when the page loses the focus, and is undone together with its words', async () => {
+  await write('<p><a href="https://a.example/1">https://a.example/1|</a></p>')
+  await press('"2"')
+  await page.$eval('.ProseMirror', text => (text as HTMLElement).blur())
+  await expectShown('<p><a https://a.example/12>https://a.example/12</a></p>')
+  await page.focus('.ProseMirror')
+  await press('Control+z')
+  await expectShown('<p><a https://a.example/1>https://a.example/1</a></p>')
+})
 
 test('a click on a link opens it once, or the page whose file it names', async () => {
   const addresses = ['https://a.example/', 'Missing.md', 'mailto:b@example.org', 'Other.md']

@@ -6,19 +6,16 @@ import { find } from 'linkifyjs'
 import { Link } from '@/shared/pageHtml'
 import { isSafeAddress } from '@/shared/pageHtml/patterns'
 import { useDocumentStore } from '@/store'
-import { causeOf } from '../causeOf'
 import type { EditorContext } from '../EditorContext'
 import { headingIn } from '../links/findHeading'
 import { openLinkedFile } from '../links/openLinkedFile'
 import { openLinkedPage } from '../links/openLinkedPage'
-import { isTyping } from '../suggestions/isTyping'
 import { readInMarkdown } from '../paste/markdown/readInMarkdown'
 import { asPasted } from '../paste/pasting'
-import { wordBefore } from '../wordBefore'
 import { isOwnedAddress } from './addressOwners'
 import { followDefinitions } from './followDefinitions'
-import { isQuoted } from './isQuoted'
-import { leaveAddress, linkInWord, linkPasted, unlinkCode, unlinkMended } from './writtenAddresses'
+import { linkChanged } from './linkChanged'
+import { clearAddressIn, leaveAddress, leaveAtBlank, linkPasted, unlinkCode } from './writtenAddresses'
 
 /** "[text](address)", but not "![text](address)", which is an image. */
 const typedLink = /(?<!!)\[([^[\]]+)\]\(([^)]+)\)$/
@@ -61,13 +58,12 @@ export function createLink(context: EditorContext) {
     },
 
     addProseMirrorPlugins() {
-      const [linkTyped] = this.parent!()
+      const { shouldAutoLink } = this.options
       return [
-        onlyWhileTyping(linkTyped!),
-        linkBesideSigns(this.type, this.options.shouldAutoLink),
-        linkPasted(this.type, this.options.shouldAutoLink),
         leaveAddress(this.type),
-        unlinkMended(this.type),
+        leaveAtBlank(this.type),
+        linkChanged(this.type, shouldAutoLink),
+        linkPasted(this.type, shouldAutoLink),
         unlinkCode(this.type),
         pasteLink(this.type, services),
         openLink(context),
@@ -114,59 +110,31 @@ function linkText(
 }
 
 /**
- * The engine turns an address into a link when a blank is typed behind it. This keeps it from doing so after pasting or
- * undoing.
+ * If an address is pasted over selected words, these become a link. It takes the place of another address. Without a
+ * selection, the address itself becomes one.
  */
-function onlyWhileTyping({ spec }: Plugin<unknown>): Plugin {
-  return new Plugin({
-    ...spec,
-    appendTransaction(transactions, before, after) {
-      return areTyped(transactions) ? spec.appendTransaction?.call(this, transactions, before, after) : null
-    },
-  })
-}
-
-function areTyped(transactions: readonly Transaction[]): boolean {
-  return transactions.map(causeOf).every(isTyping)
-}
-
-/** The engine leaves out an address that ends a sentence, or stands before a comma. */
-function linkBesideSigns(type: MarkType, isWanted: (address: string) => boolean): Plugin {
-  return new Plugin({
-    appendTransaction(transactions, { selection: { $from } }, { doc, selection, tr }) {
-      const isBehind = selection.from > $from.pos && !$from.parent.type.spec.code
-      if (!isBehind || !areTyped(transactions) || !/^\s$/.test(doc.textBetween($from.pos, selection.from, '\n')))
-        return null
-      const word = wordBefore($from)
-      const link = linkInWord(word, isWanted)
-      if (!link) return null
-
-      const start = $from.pos - word.length
-      const [from, to] = [start + link.start, start + link.end]
-      return isQuoted(doc, from, to) ? null : tr.addMark(from, to, type.create({ href: link.href }))
-    },
-  })
-}
-
-/** If an address is pasted over selected words, these become a link. Without a selection, the address itself does. */
 function pasteLink(type: MarkType, services: EditorContext['services']): Plugin {
   return new Plugin({
     key: new PluginKey('handlePasteLink'),
     props: {
       handlePaste({ state, dispatch }, _event, { content }) {
-        const { selection, schema, tr } = state
+        const { doc, selection, schema, tr } = state
         if (selection.$from.parent.type.spec.code) return false
 
         const text = content.textBetween(0, content.size, '\n').trim()
         // To look for addresses in a long text takes a while, and no address has a blank.
         const link = /\s/.test(text) ? undefined : addressIn(text)
         if (link?.value !== text || isOwnedAddress(text, services)) return false
+        // Plain text comes with the marks of the place where it is pasted.
+        const marks = selection.$from.marks()
         let isLinked = false
-        content.descendants(({ marks }) => void (isLinked ||= type.isInSet(marks) !== undefined))
+        content.descendants(node => void (isLinked ||= type.isInSet(node.marks)?.isInSet(marks) === false))
         if (isLinked) return false
 
         const mark = type.create({ href: link.href })
-        if (selection.empty) tr.replaceSelectionWith(schema.text(text, [...selection.$from.marks(), mark]), false)
+        const selected = doc.textBetween(selection.from, selection.to, '\n')
+        if (selection.empty || clearAddressIn(selected, mayBeLinked))
+          tr.replaceSelectionWith(schema.text(text, mark.addToSet(marks)), false)
         else tr.addMark(selection.from, selection.to, mark)
         tr.setSelection(Selection.near(tr.selection.$to, -1)).removeStoredMark(type)
         dispatch(asPasted(tr, { isFinished: true }))

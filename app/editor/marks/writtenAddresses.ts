@@ -1,16 +1,16 @@
-import type { Mark, MarkType, Node } from '@tiptap/pm/model'
+import type { MarkType } from '@tiptap/pm/model'
 import { Plugin, Selection } from '@tiptap/pm/state'
-import { AddMarkStep, ReplaceStep, Transform } from '@tiptap/pm/transform'
+import { AddMarkStep, Mapping, ReplaceStep, Transform } from '@tiptap/pm/transform'
 import { find } from 'linkifyjs'
-import { readDefinition } from '@/shared/pageHtml/patterns'
-import { causeOf } from '../causeOf'
+import { isWriting } from '../lists/JoinedLists'
 import { changedPart } from '../paste/changedPart'
-import { isTyping } from '../suggestions/isTyping'
 import { isQuoted } from './isQuoted'
+import { isAddressOf } from './linksIn'
+import { wordsIn, type Word } from './wordsIn'
 
 /** The address in a word, if only signs stand around it. */
-export function linkInWord(word: string, isWanted: (address: string) => boolean) {
-  const [link, ...others] = find(word)
+export function linkInWord(word: string, isWanted: (address: string) => boolean, defaultProtocol = 'http') {
+  const [link, ...others] = find(word, { defaultProtocol })
   if (!link || others.length > 0 || !isWanted(link.value)) return null
   const around = word.slice(0, link.start) + word.slice(link.end)
   return /[\p{L}\p{N}#@]/u.test(around) ? null : link
@@ -22,6 +22,24 @@ export function linkInWord(word: string, isWanted: (address: string) => boolean)
  */
 const shownInFiles = /^[^\w\]]*(?:https?:\/\/|www\.|\w[^/\]@]*@)[^\]]+$/
 
+/** The address in a word that cannot be a name: "https://a.org", but not "Booking.com". */
+export function clearAddressIn(word: string, isWanted: (address: string) => boolean) {
+  return shownInFiles.test(word) ? linkInWord(word, isWanted) : null
+}
+
+export function linkWord(
+  transform: Transform,
+  { from, text }: Word,
+  type: MarkType,
+  isWanted: (address: string) => boolean,
+  protocol?: string,
+): void {
+  const link = linkInWord(text, isWanted, protocol)
+  if (!link) return
+  const [start, end] = [from + link.start, from + link.end]
+  if (!isQuoted(transform.doc, start, end)) transform.addMark(start, end, type.create({ href: link.href }))
+}
+
 /** Addresses in pasted text become links. */
 export function linkPasted(type: MarkType, isWanted: (address: string) => boolean): Plugin {
   return new Plugin({
@@ -29,21 +47,11 @@ export function linkPasted(type: MarkType, isWanted: (address: string) => boolea
       if (first?.getMeta('uiEvent') !== 'paste') return null
       const linked = new Transform(doc)
       const pasted = changedPart(before.doc, doc)
-      doc.nodesBetween(pasted.from, pasted.to, (block, position) => {
-        if (!block.isTextblock) return true
+      for (const word of wordsIn(doc, pasted.from, pasted.to)) {
         // Behind the caret goes on what stood there before.
-        const written = selection.$from.parent === block ? selection.$from.parentOffset : block.content.size
-        const text = block.textBetween(0, written, null, ' ')
-        if (block.type.spec.code || readDefinition(text)) return false
-        for (const { 0: word, index } of text.matchAll(/\S+/g)) {
-          const link = shownInFiles.test(word) ? linkInWord(word, isWanted) : null
-          if (!link) continue
-          const start = position + 1 + index + link.start
-          const end = start + link.value.length
-          if (!isQuoted(doc, start, end)) linked.addMark(start, end, type.create({ href: link.href }))
-        }
-        return false
-      })
+        const text = selection.from > word.from ? word.text.slice(0, selection.from - word.from) : word.text
+        if (clearAddressIn(text, isWanted)) linkWord(linked, { ...word, text }, type, isWanted)
+      }
       if (!linked.docChanged) return null
 
       // One step for all: hundreds of them would keep the person waiting.
@@ -54,29 +62,30 @@ export function linkPasted(type: MarkType, isWanted: (address: string) => boolea
   })
 }
 
-/** Beside an address one writes outside the link. */
+/** Beside an address one writes outside the link. So one does where a whole link was deleted. */
 export function leaveAddress(type: MarkType): Plugin {
   return new Plugin({
     appendTransaction(_transactions, _before, { selection: { empty, $from }, storedMarks, tr }) {
-      const link = empty && !storedMarks && type.isInSet($from.marks())
-      return link && isAddressOf($from.nodeBefore ?? $from.nodeAfter, link) ? tr.removeStoredMark(type) : null
+      const link = empty && type.isInSet(storedMarks ?? $from.marks())
+      if (!link) return null
+      const [linked, other] = [$from.nodeBefore, $from.nodeAfter].filter(node => node && link.isInSet(node.marks))
+      return !linked || (!other && isAddressOf(linked, link)) ? tr.removeStoredMark(type) : null
     },
   })
 }
 
-/** Whoever mends an address has text there again, which becomes a link as any other that is typed. */
-export function unlinkMended(type: MarkType): Plugin {
+/** Behind any other link one does so from the first blank on. */
+export function leaveAtBlank(type: MarkType): Plugin {
   return new Plugin({
-    appendTransaction(transactions, { doc: before, selection }, { selection: { $from }, tr }) {
-      const { node, offset } = $from.parent.childBefore($from.parentOffset)
-      const link = node && type.isInSet(node.marks)
-      if (!link || isAddressOf(node, link) || !transactions.map(causeOf).every(isTyping)) return null
-      const start = $from.start() + offset
-      const former = start < before.content.size ? before.nodeAt(start) : null
-      // What is written in place of a whole address is a name for it.
-      const isNamed = !selection.empty && selection.from <= start
-      if (isNamed || !former || !link.isInSet(former.marks) || !isAddressOf(former, link)) return null
-      return tr.removeMark(start, start + node.nodeSize, type)
+    appendTransaction([first, ...others], _before, { doc, tr }) {
+      const written = first && isWriting(first) ? first.changedRange() : null
+      if (!written) return null
+      const mapping = new Mapping(others.flatMap(({ mapping }) => mapping.maps))
+      const [from, to] = [mapping.map(written.from), mapping.map(written.to)]
+      const blank = doc.textBetween(from, to, '\n', ' ').search(/\s/)
+      const link = type.isInSet(doc.resolve(from).nodeBefore?.marks ?? [])
+      const goesOn = link && doc.resolve(to).nodeAfter?.marks.some(mark => mark.eq(link))
+      return link && blank >= 0 && !goesOn ? tr.removeMark(from + blank, to, link).removeStoredMark(type) : null
     },
   })
 }
@@ -95,9 +104,4 @@ export function unlinkCode(type: MarkType): Plugin {
       return tr.docChanged ? tr : null
     },
   })
-}
-
-/** Whether the text is the address to which it leads, and no other words. */
-function isAddressOf(node: Node | null, link: Mark): boolean {
-  return find(node?.text ?? '')[0]?.href === link.attrs.href
 }
