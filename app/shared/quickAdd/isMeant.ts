@@ -61,5 +61,6 @@ function standsAlone(phrase: Phrase, before: string, after: string): boolean {
     return /[a-z]{3}|^\d{4}/i.test(text) && !(/[a-z]\.? \d+$/i.test(text) && /^ [a-z]+s\b/.test(after))
   // "On the 5th floor".
   if (!beginning.test(before) && (!isIntroduced || words.every(({ comes }) => comes === 'month'))) return false
-  return repeats(phrase) || (/day$|\d|^at /i.test(text) && /^ [a-z]/.test(after))
+  const isWeekday = words.every(({ comes }) => comes === 'week')
+  return repeats(phrase) || ((isWeekday || /\d|^at /i.test(text)) && /^ [a-z]/.test(after))
 }

@@ -232,6 +232,8 @@ describe('the assistant’s parser', () => {
     ['meeting on 5th floor friday', 'meeting on 5th floor', '2025-03-14', ''],
     ['soccer sat at Lincoln Park 9am', 'soccer at Lincoln Park', '2025-03-15 09:00', ''],
     ['soccer sat Lincoln Park 9am', 'soccer Lincoln Park', '2025-03-15 09:00', ''],
+    ['Sat soccer 9am', 'soccer', '2025-03-15 09:00', ''],
+    ['Mon gym 6pm', 'gym', '2025-03-17 18:00', ''],
     ['buy sun cream at 5pm', 'buy sun cream', '2025-03-12 17:00', ''],
     ['call the wed planner 4pm', 'call the wed planner', '2025-03-12 16:00', ''],
     ['dentist tmr 3pm', 'dentist', '2025-03-13 15:00', ''],
