@@ -24,6 +24,8 @@ export interface QuickaddReply {
   parsed_text: string
   /** The rest of it, where other words stand between: "at 5" in "tomorrow call Ann at 5". */
   parsed_elsewhere: string
+  /** Where both begin. Not every assistant tells it. */
+  parsed_at?: number[]
   /** It tells only an hour, as "at 5", or only how often, as "every week". */
   leaves_day_open: boolean
   /**

@@ -27,6 +27,7 @@ export function answerQuickadd(question: { data: string; ts: string } & Quickadd
     rrule: occasion?.rule ?? '',
     parsed_text,
     parsed_elsewhere,
+    parsed_at: places.map(({ index, text }) => index + text.search(/\S/)),
     leaves_day_open: occasion !== null && !hasDay,
     names_day: options.day ? telling.length > 0 : hasDay,
   }

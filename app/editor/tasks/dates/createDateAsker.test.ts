@@ -3,7 +3,7 @@ import { Editor, Extension } from '@tiptap/core'
 import { Plugin } from '@tiptap/pm/state'
 import { expect, test } from 'vitest'
 import { pageExtensions } from '@/shared/pageHtml'
-import type { QuickAddResult } from '@/shared/quickAdd'
+import { parseQuickAddText, type QuickAddResult } from '@/shared/quickAdd'
 import { createDateAsker } from './createDateAsker'
 import { dateCommands } from './dateCommands'
 import { dateMarksKey, followDateMarks, offerOf } from './dateMarks'
@@ -22,7 +22,7 @@ function createTask(text: string) {
   const ask = createDateAsker(editor, () => new Promise(resolve => answers.push(resolve)))
   const answer = (question: number, phrase: string) =>
     answers[question]!({ title: '', labels: [], parsed_text: phrase, start: { date: new Date() } })
-  return { editor, ask, answer }
+  return { editor, ask, answer, answers }
 }
 
 test.each([
@@ -46,4 +46,17 @@ test('a reply that was overtaken does not take the place of the newer one', asyn
   answer(0, 'friday')
   await first
   expect(offerOf(editor.state)?.phrase).toBe('friday at 5')
+})
+
+test.each([
+  ['friday call Ann friday at 5pm', 'call Ann'],
+  ["study friday for friday's exam", "study for friday's exam"],
+  ['meet Ann at 5, flat 52', 'meet Ann, flat 52'],
+])('of "%s" remains "%s"', async (line, left) => {
+  const { editor, ask, answers } = createTask(line)
+  const asked = ask('deleted')
+  answers[0]!(parseQuickAddText(line))
+  await asked
+  editor.commands.acceptSuggestion(offerOf(editor.state)?.suggestion.id ?? '')
+  expect(editor.state.doc.textContent).toBe(left)
 })

@@ -110,11 +110,12 @@ function dayOfTask(editor: Editor): string | undefined {
 }
 
 function phrasesOf(text: string, reply: QuickAddResult | null): Reading['phrases'] {
-  const { start, parsed_text = '', parsed_elsewhere = '' } = reply ?? {}
+  const { start, parsed_text = '', parsed_elsewhere = '', parsed_at } = reply ?? {}
   if (!start || parsed_text.trim().length < SHORTEST_PHRASE) return []
-  const phrases = [parsed_text, parsed_elsewhere].flatMap(words => {
+  const phrases = [parsed_text, parsed_elsewhere].flatMap((words, place) => {
     const phrase = words.trim()
-    const from = text.lastIndexOf(phrase)
+    // "Study friday for friday's exam".
+    const from = parsed_at?.[place] ?? text.lastIndexOf(phrase)
     return phrase ? [{ phrase, from, to: from + phrase.length }] : []
   })
   // "#friday" is a label, not a date.
