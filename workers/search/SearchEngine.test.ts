@@ -206,6 +206,7 @@ test.each([
   ['24. 12.', ['2023-12-24']],
   ['1.2', []],
   ['version 1.2.', []],
+  ['friday next week', ['2024-01-26']],
 ])('"%s" leads to the days %j', (query, days) => {
   expect(search(query).documents.map(({ dailyDoc }) => dailyDoc)).toEqual(days)
 })

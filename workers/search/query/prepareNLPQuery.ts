@@ -20,7 +20,7 @@ export function prepareNLPQuery(text: string, { dateTimeOptions }: QueryOptions)
     .trim()
     .replace(dottedDay, '$1/$2')
     .replace(/\bday after tomorrow\b/i, 'overmorrow')
-    .replace(/\bnext week\b/i, 'next monday')
+    .replace(/^next week$/i, 'next monday')
   const [found] = (isDayFirst ? GB : casual).parse(query)
   const isWeekday = found?.start.isCertain('weekday') && !found.start.isCertain('day')
   if (!found || found.start.isCertain('hour') || !(isWeekday || found.start.isCertain('day'))) return {}
