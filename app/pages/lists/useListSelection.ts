@@ -24,16 +24,14 @@ export function useListSelection(rows: () => readonly PageListRow[], scroller: (
     const row = rows()[selectionIndex.value]
     return row && row.key === selectedId.value ? row : null
   })
-  /** A page that goes to another section takes its tasks along. The arrows go on with what came after them. */
+  /** When a page goes to another section, the arrows go on below what stood above it. */
   watch(rows, (now, before) => {
-    const row = before[selectionIndex.value]
-    if (row?.key !== selectedId.value) return
-    const moved = now.find(({ key, groupId }) => key === row.key && groupId !== row.groupId)
-    if (!moved) return
+    const former = before[selectionIndex.value]
+    const row = now.find(({ key }) => key === selectedId.value)
+    if (row?.key !== former?.key || row?.groupId === former?.groupId) return
     clearSelection()
-    const next = before.find((other, place) => place > selectionIndex.value && other.groupId !== undefined)
-    const place = now.findIndex(({ key }) => key === next?.key)
-    selectionIndex.value = place < 0 ? now.length : place
+    const above = new Set(before.slice(0, selectionIndex.value).map(({ key }) => key))
+    selectionIndex.value = now.findLastIndex(({ key }) => above.has(key)) + 1
   })
 
   function clearSelection(): void {
