@@ -11,7 +11,7 @@ let application: Application
 beforeAll(async () => {
   const day = new Date().setUTCHours(10, 0, 0, 0)
   application = await startApplication({
-    files: { 'Trips/Rome.md': 'two', 'Work.md': `- [ ] pack  start:date:${day}`, 'Zoo.md': 'five' },
+    files: { 'Trips/Rome.md': 'two', 'Work.md': `- [ ] pack  start:date:${day}\n- [ ] sleep`, 'Zoo.md': 'five' },
   })
   await openFirstVault(application.page)
   await application.page.locator(rowOf('Trips')).click()
@@ -26,7 +26,7 @@ async function slipOff(selector: string): Promise<void> {
   const { x, y, width, height } = await boxOf(application.page, selector)
   await mouse.move(x + width / 2, y + height - 2)
   await mouse.down()
-  await mouse.move(x + width / 2, y + height + 4, { steps: 3 })
+  await mouse.move(x + width / 2, y + height + 3, { steps: 3 })
   await mouse.up()
 }
 
@@ -44,6 +44,16 @@ test.each([
   await slipOff(pressed)
   await application.page.waitForSelector(then)
   expect(existsSync(join(application.folder, 'Trips/Rome.md'))).toBe(true)
+})
+
+test('a hand that slips off the date of a task selects nothing that the next letter replaces', async () => {
+  const { page } = application
+  await page.locator(rowOf('Work')).click()
+  await slipOff('.ProseMirror [aria-label^="Date:"]')
+  await page.waitForSelector('[aria-label="Date of the task"]')
+  await page.keyboard.type('ed')
+  await page.waitForSelector('.ProseMirror ::-p-text(packed)')
+  expect(await page.$('.ProseMirror ::-p-text(sleep)')).not.toBeNull()
 })
 
 test('the click after a tab was dragged, but not to another place, counts', async () => {

@@ -61,7 +61,10 @@ export function createTaskItemContent(context: EditorContext) {
 
     addProseMirrorPlugins() {
       const { editor } = this
-      const showDates = (id: string, button: HTMLElement) => actions.showDates(editor, id, button)
+      const showDates = (id: string, button: HTMLElement): void => {
+        editor.commands.focusEnd(id)
+        actions.showDates(editor, id, button)
+      }
       return [skipFirstBlank(), readPastedTasks(editor.schema), keepTasksInLists(), showTaskDates(showDates)]
     },
 

@@ -16,6 +16,8 @@ const calendarSign = iconElement(InterfaceCalendar, 14)
 export function createTaskDate(task: Attrs, onPress: (button: HTMLElement) => void): HTMLElement {
   const element = template.cloneNode(true) as HTMLElement
   const button = element.firstElementChild as HTMLButtonElement
+  // A hand that slips would select the next line.
+  button.addEventListener('mousedown', event => event.preventDefault())
   button.addEventListener('click', () => onPress(button))
   showTaskDate(element, task)
   return element
