@@ -56,6 +56,15 @@ test('a hand that slips off the date of a task selects nothing that the next let
   expect(await page.$('.ProseMirror ::-p-text(sleep)')).not.toBeNull()
 })
 
+test('a double-click whose second press slips makes one page', async () => {
+  const { page } = application
+  const { x, y } = await boxOf(page, '#sidebar .new-page')
+  for (const slip of [0, 4]) await page.mouse.click(x + 20 + slip, y + 10)
+  await page.keyboard.type('Only one\n')
+  await page.waitForSelector(rowOf('Only one'))
+  expect(await page.$(rowOf('Untitled'))).toBeNull()
+})
+
 test('the click after a tab was dragged, but not to another place, counts', async () => {
   const { page } = application
   await pressTogether(page, 'Control', 't')

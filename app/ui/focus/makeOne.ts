@@ -1,3 +1,4 @@
+import { isOfSecondPress } from '../steadyClicks'
 import { holdFirst, typeAhead } from './heldKeys'
 
 let isMaking = false
@@ -27,7 +28,7 @@ function dropRestOfPress(): void {
   const listening = new AbortController()
   function drop(event: MouseEvent | KeyboardEvent): void {
     if (!event.isTrusted) return
-    const isRest = event instanceof KeyboardEvent ? event.repeat : event.detail > 1
+    const isRest = event instanceof KeyboardEvent ? event.repeat : isOfSecondPress(event)
     if (!isRest) return listening.abort()
     event.preventDefault()
     event.stopImmediatePropagation()

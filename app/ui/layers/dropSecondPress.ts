@@ -1,3 +1,4 @@
+import { isOfSecondPress } from '../steadyClicks'
 import { layerAround } from './layerStack'
 
 /** Where the first press was: in a menu, a dialog, or what a tab shows. */
@@ -17,7 +18,7 @@ export function dropSecondPress(): void {
 function followPress(event: MouseEvent): void {
   const target = event.target as Element
   const place = layerAround(target) ?? target.closest('[role="tabpanel"] > *')
-  if (event.detail < 2) {
+  if (!isOfSecondPress(event)) {
     if (event.type === 'mousedown') pressed = place
   } else if (pressed && place !== pressed) {
     event.preventDefault()
