@@ -87,18 +87,18 @@ async function press(...keys: string[]): Promise<void> {
   }
 }
 
-async function paste(text: string, type = 'text/plain'): Promise<void> {
+async function paste(text: string, type: string | string[] = 'text/plain'): Promise<void> {
   // Whoever pastes presses a key first, by which the editor learns where the caret went.
   await page.keyboard.press('Control')
   await page.evaluate(
-    (data, format) => {
+    (data, formats) => {
       const clipboardData = new DataTransfer()
-      clipboardData.setData(format, data)
+      for (const format of formats) clipboardData.setData(format, data)
       const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
       document.querySelector('.ProseMirror')!.dispatchEvent(event)
     },
     text,
-    type,
+    [type].flat(),
   )
 }
 
@@ -738,6 +738,13 @@ test.each([
   {
     name: 'a list begins below the item behind whose words it stands',
     text: '- b\n- c',
+    on: `<ul>${item('<p>a|</p>', '<p>d</p>')}</ul><p></p>`,
+    gives: `<ul>${item('<p>a</p>', '<p>b</p>', '<p>c</p>', '<p>d</p>')}</ul><p></p>`,
+  },
+  {
+    name: 'so does one of a code editor',
+    text: '- b\n- c',
+    type: ['text/plain', 'vscode-editor-data'],
     on: `<ul>${item('<p>a|</p>', '<p>d</p>')}</ul><p></p>`,
     gives: `<ul>${item('<p>a</p>', '<p>b</p>', '<p>c</p>', '<p>d</p>')}</ul><p></p>`,
   },

@@ -29,12 +29,13 @@ export const ForeignPaste = Extension.create({
         transformPastedHTML: readForeignHtml,
         handleDOMEvents: {
           paste(view, event) {
-            // Code editors copy HTML in which indents and empty lines are only drawn. Their plain text is used instead.
+            // Code editors copy HTML in which indents and empty lines are only drawn. Their text is pasted as if it were alone.
             const { clipboardData } = event
             if (!view.editable || !clipboardData?.types.includes('vscode-editor-data')) return false
             event.preventDefault()
             const text = clipboardData.getData('text/plain')
-            return pasteCode(view, text, clipboardData.getData('vscode-editor-data')) || view.pasteText(text, event)
+            if (!pasteCode(view, text, clipboardData.getData('vscode-editor-data'))) pasteAlone(view, text)
+            return true
           },
         },
       },
@@ -53,6 +54,12 @@ function pasteCode({ state, dispatch }: EditorView, text: string, description: s
   insertBlocks(tr, [code])
   dispatch(asPasted(tr, { isFinished: true }))
   return true
+}
+
+function pasteAlone({ dom }: EditorView, text: string): void {
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', text)
+  dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
 }
 
 /** What was copied in velnor needs no reading. */
