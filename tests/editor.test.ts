@@ -749,8 +749,14 @@ test.each([
     gives: `<ul>${item('<p>a</p>', '<p>b</p>', '<p>c</p>', '<p>d</p>')}</ul><p></p>`,
   },
   {
+    name: 'a whole line begins no other one in an item',
+    text: 'b\n',
+    on: `<ul>${item('[ ] a |', '[ ] c')}</ul><p></p>`,
+    gives: `<ul>${item('[ ] a b', '[ ] c')}</ul><p></p>`,
+  },
+  {
     name: 'a line in a cell stays one, so that its file can hold the table',
-    text: '# a',
+    text: '# a\n',
     on: `${grid(['|'])}<p></p>`,
     gives: `${grid(['# a'])}<p></p>`,
   },

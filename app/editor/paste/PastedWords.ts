@@ -23,7 +23,7 @@ function transformPasted(slice: Slice, { state, dragging }: EditorView, isPlain:
   // What is dragged within the page is only moved.
   if (dragging) return slice
   const blocks = slice.content.content.map(block => withoutWeight(block))
-  const line = lineIn(blocks)
+  const line = lineIn(blocks, endsItem(state))
   if (!line || takesPlace(state, line)) return new Slice(Fragment.from(blocks), slice.openStart, slice.openEnd)
   return new Slice(isPlain ? line.content : withoutNumber(line.content, state), 0, 0)
 }
@@ -47,9 +47,23 @@ function takesPlace(state: EditorState, { type }: Node): boolean {
   return !isWithinLine || (isEmpty && parent.type.name === 'paragraph')
 }
 
-/** The line of text that all of this comes to. A cell is none: it can be a whole table. */
-function lineIn([block, ...others]: readonly Node[]): Node | null {
-  if (!block || others.length > 0 || block.type.spec.tableRole) return null
-  if (!block.isTextblock) return lineIn(block.children)
+/** Whether it goes behind all words of an item or a cell. */
+function endsItem(state: EditorState): boolean {
+  const { $from, $to } = state.selection
+  return $to.parentOffset === $to.parent.content.size && (isInList($from) || isInTable(state))
+}
+
+/**
+ * The line of text that all of this comes to. A cell is none: it can be a whole table. Many programs copy a line with its
+ * end. An item or a cell that it ends has no place for the empty line below.
+ */
+function lineIn([block, ...others]: readonly Node[], isEnd: boolean): Node | null {
+  const isMore = isEnd ? others.some(hasContent) : others.length > 0
+  if (!block || isMore || block.type.spec.tableRole) return null
+  if (!block.isTextblock) return lineIn(block.children, isEnd)
   return block.textContent.includes('\n') ? null : block
+}
+
+function hasContent({ content }: Node): boolean {
+  return content.textBetween(0, content.size, '', '\uFFFC') !== ''
 }
