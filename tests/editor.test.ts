@@ -797,6 +797,16 @@ test('an address becomes a link when the page loses the focus, and is undone tog
   await expectShown('<p><a https://a.example/1>https://a.example/1</a></p>')
 })
 
+test('whoever mends an address with a sign that is composed writes on behind it', async () => {
+  await write('<p>a <a href="https://b.example/c">https://b.example/|c</a></p>')
+  const session = await page.createCDPSession()
+  await session.send('Input.imeSetComposition', { text: '´', selectionStart: 1, selectionEnd: 1 })
+  await eventually(async () => expect(await shown()).toContain('´c</a>'))
+  await session.send('Input.insertText', { text: 'é' })
+  await press('"d"', 'Home')
+  await expectShown('<p>a <a https://b.example/édc>https://b.example/édc</a></p>')
+})
+
 test('a click on a link opens it once, or the page whose file it names', async () => {
   const addresses = ['https://a.example/', 'Missing.md', 'mailto:b@example.org', 'Other.md']
   await write(addresses.map(address => `<p><a href="${address}">link</a></p>`).join(''))

@@ -57,6 +57,8 @@ export function linkChanged(type: MarkType, isWanted: (address: string) => boole
       apply: (change, word) => (change.getMeta(key) === null ? null : followChange(change, word, type)),
     },
     appendTransaction(changes, _before, state) {
+      // The browser writes on in the letters that it composes. In another link it would lose its place.
+      if (changes.some(change => change.getMeta('composition'))) return null
       const { tr } = state
       for (const mended of findMended(changes, tr.doc, type))
         relink(tr, [mended], wordsIn(tr.doc, mended.from, mended.to), protocolOf(mended.link))
