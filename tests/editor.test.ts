@@ -492,6 +492,11 @@ test.each([
     gives: '<p>b user.name</p>',
   },
   {
+    keys: ['Control+Shift+8'],
+    on: '<p>|a <a href="https://b.example">https://b.example</a></p><p><a href="https://b.example">c</a>|</p><p></p>',
+    gives: `<ul>${item('<p>a <a https://b.example>https://b.example</a></p>', '<p><a https://b.example>c</a></p>')}</ul><p></p>`,
+  },
+  {
     keys: ['"a "'],
     on: '<p>|<a href="https://b.example">https://b.example</a></p>',
     gives: '<p>a <a https://b.example>https://b.example</a></p>',

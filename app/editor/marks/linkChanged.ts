@@ -124,7 +124,7 @@ function findMended(changes: readonly Transaction[], doc: Node, type: MarkType):
   if (!first || !replaced) return []
   const mapping = new Mapping(changes.flatMap(({ mapping }) => mapping.maps))
   return linksIn(first.before, replaced.from - 1, replaced.to + 1, type)
-    .filter(({ from, to }) => from !== replaced.from || to !== replaced.to)
+    .filter(({ from, to }) => from < replaced.from || to > replaced.to)
     .filter(({ node, link }) => isAddressOf(node, link))
     .map(link => ({ ...link, from: mapping.map(link.from, -1), to: mapping.map(link.to, 1) }))
     .filter(({ from, to, link }) => {
