@@ -491,6 +491,7 @@ test.each([
     on: '<p>a |user.name</p>',
     gives: '<p>b user.name</p>',
   },
+  { keys: ['", b "'], on: '<p>a user.name|</p>', gives: '<p>a user.name, b </p>' },
   {
     keys: ['Control+Shift+8'],
     on: '<p>|a <a href="https://b.example">https://b.example</a></p><p><a href="https://b.example">c</a>|</p><p></p>',

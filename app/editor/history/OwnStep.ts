@@ -2,6 +2,7 @@ import { Extension } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
 import { Plugin } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
+import { isPasted } from '../paste/pasting'
 
 /**
  * What is pasted or dropped is undone alone, and not together with what was typed right before or after it. What
@@ -11,10 +12,10 @@ import type { EditorView } from '@tiptap/pm/view'
 export const OwnStep = Extension.create({
   name: 'ownStep',
   dispatchTransaction({ transaction, next }) {
-    const isPasted = transaction.getMeta('paste') === true || transaction.getMeta('uiEvent') === 'drop'
-    if (!transaction.docChanged || (!isPasted && this.editor.state.selection.empty)) return next(transaction)
+    const isAlone = isPasted(transaction)
+    if (!transaction.docChanged || (!isAlone && this.editor.state.selection.empty)) return next(transaction)
     next(closeHistory(transaction))
-    if (isPasted) next(closeHistory(this.editor.state.tr))
+    if (isAlone) next(closeHistory(this.editor.state.tr))
   },
   addProseMirrorPlugins: () => [new Plugin({ props: { handleDOMEvents: { keydown } } })],
 })

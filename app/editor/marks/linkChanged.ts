@@ -7,17 +7,17 @@ import { find } from 'linkifyjs'
 import { escapeRegExp } from 'lodash-es'
 import { causeOf } from '../causeOf'
 import { isWriting } from '../lists/JoinedLists'
+import { isPasted } from '../paste/pasting'
 import { isAddressOf, linksIn, protocolOf, type TextLink } from './linksIn'
-import { wordPattern, wordsIn, type Word } from './wordsIn'
+import { wordsIn, type Word } from './wordsIn'
 import { clearAddressIn, linkInWord, linkWord } from './writtenAddresses'
 
 /** The word that somebody is changing. */
 interface ChangedWord {
   place: number
-  /** The texts of its line before that. */
-  former: readonly Node[]
-  /** Of the link that it was, so that a mended "a.org" leads to "https://a.org" again. */
-  protocol: string
+  /** The page before that, and what was replaced there first. */
+  before: Node
+  replaced: Range
 }
 
 /**
@@ -27,18 +27,26 @@ interface ChangedWord {
 export function linkChanged(type: MarkType, isWanted: (address: string) => boolean): Plugin {
   const key = new PluginKey<ChangedWord | null>('changedWord')
 
-  /** Lets words lead to what they say, and no longer to where these links did. */
-  function relink(tr: Transaction, outdated: readonly TextLink[], words: readonly Word[], protocol: string): void {
-    for (const { from, to, link } of outdated) tr.removeMark(from, to, link)
-    for (const word of words) linkWord(tr, word, type, isWanted, protocol)
+  function followMended(tr: Transaction, changes: readonly Transaction[]): void {
+    const mapping = new Mapping(changes.flatMap(({ mapping }) => mapping.maps))
+    for (const { link, ...mended } of addressesBeside(changes[0]!, type)) {
+      const [from, to] = [mapping.map(mended.from, -1), mapping.map(mended.to, 1)]
+      const left = linksIn(tr.doc, from, to, type).filter(one => one.link.eq(link))
+      if (left.every(({ node }) => isAddressOf(node, link))) continue
+      tr.removeMark(from, to, link)
+      for (const word of wordsIn(tr.doc, from, to)) linkWord(tr, word, type, isWanted, protocolOf(link))
+    }
   }
 
-  function followLeft(tr: Transaction, { place, former, protocol }: ChangedWord): void {
+  function followLeft(tr: Transaction, { place, before, replaced }: ChangedWord): void {
+    const former = textsAround(before, replaced)
+    // A mended "a.org" leads to "https://a.org" again.
+    const protocol = protocolOf(linksIn(before, replaced.from - 1, replaced.to + 1, type)[0]?.link)
     for (const word of wordsIn(tr.doc, place)) {
-      const links = linksIn(tr.doc, word.from, word.to, type)
-      const isNew = links.length === 0 && linkInWord(word.text, isWanted) && !stoodIn(former, word.text, type)
-      const outdated = links.filter(link => isOutdated(link, word, former))
-      if (isNew || outdated.length > 0) relink(tr, outdated, [word], protocol)
+      const outdated = linksIn(tr.doc, word.from, word.to, type).filter(link => isOutdated(link, word, former))
+      for (const { from, to, link } of outdated) tr.removeMark(from, to, link)
+      const said = linkInWord(word.text, isWanted)?.value
+      if (said && (outdated.length > 0 || !stoodIn(former, said, type))) linkWord(tr, word, type, isWanted, protocol)
     }
   }
 
@@ -54,14 +62,13 @@ export function linkChanged(type: MarkType, isWanted: (address: string) => boole
     key,
     state: {
       init: () => null,
-      apply: (change, word) => (change.getMeta(key) === null ? null : followChange(change, word, type)),
+      apply: (change, word) => (change.getMeta(key) === null ? null : followChange(change, word)),
     },
     appendTransaction(changes, _before, state) {
       // The browser writes on in the letters that it composes. In another link it would lose its place.
       if (changes.some(change => change.getMeta('composition'))) return null
       const { tr } = state
-      for (const mended of findMended(changes, tr.doc, type))
-        relink(tr, [mended], wordsIn(tr.doc, mended.from, mended.to), protocolOf(mended.link))
+      followMended(tr, changes)
 
       const changed = key.getState(state)
       const blur = changes.find(change => change.getMeta('blur'))
@@ -79,29 +86,19 @@ function isWithin({ place }: ChangedWord, { doc, selection: { head } }: EditorSt
   return wordsIn(doc, place).some(({ from, to }) => from <= head && head <= to)
 }
 
-function followChange(change: Transaction, word: ChangedWord | null, type: MarkType): ChangedWord | null {
+function followChange(change: Transaction, word: ChangedWord | null): ChangedWord | null {
   // What is pasted is undone alone, so no link may follow from it later.
   if (isHistoryTransaction(change) || isPasted(causeOf(change))) return null
   const place = word && change.mapping.mapResult(word.place, -1)
   if (place && !place.deletedAcross) return { ...word, place: place.pos }
 
-  const replaced = isWriting(change) ? replacedPart(change) : null
-  if (!replaced) return null
-  const [former] = linksIn(change.before, replaced.from - 1, replaced.to + 1, type)
-  return {
-    place: change.mapping.map(replaced.from, -1),
-    former: textsAround(change.before, replaced),
-    protocol: protocolOf(former?.link),
-  }
+  const replaced = replacedPart(change)
+  return replaced && { place: change.mapping.map(replaced.from, -1), before: change.before, replaced }
 }
 
-function isPasted(change: Transaction): boolean {
-  return change.getMeta('paste') === true || change.getMeta('uiEvent') === 'drop'
-}
-
-/** What was replaced, in the page as it was before. Null if only marks have changed. */
+/** What somebody has just replaced, in the page as it was before. Null if only marks have changed. */
 function replacedPart(change: Transaction): Range | null {
-  const changed = change.changedRange()
+  const changed = isWriting(change) ? change.changedRange() : null
   const back = change.mapping.invert()
   return changed && { from: back.map(changed.from, -1), to: back.map(changed.to, 1) }
 }
@@ -114,23 +111,13 @@ function textsAround(doc: Node, { from, to }: Range): Node[] {
   return texts
 }
 
-/**
- * Links whose text was their own address until it was changed, with all that has become of it. What is written in place of
- * just the whole text is a name for the address.
- */
-function findMended(changes: readonly Transaction[], doc: Node, type: MarkType): TextLink[] {
-  const [first] = changes
-  const replaced = first && isWriting(first) ? replacedPart(first) : null
-  if (!first || !replaced) return []
-  const mapping = new Mapping(changes.flatMap(({ mapping }) => mapping.maps))
-  return linksIn(first.before, replaced.from - 1, replaced.to + 1, type)
+/** Links beside this change whose text was their own address. What replaces the whole text is a name. */
+function addressesBeside(change: Transaction, type: MarkType): TextLink[] {
+  const replaced = replacedPart(change)
+  if (!replaced) return []
+  return linksIn(change.before, replaced.from - 1, replaced.to + 1, type)
     .filter(({ from, to }) => from < replaced.from || to > replaced.to)
     .filter(({ node, link }) => isAddressOf(node, link))
-    .map(link => ({ ...link, from: mapping.map(link.from, -1), to: mapping.map(link.to, 1) }))
-    .filter(({ from, to, link }) => {
-      const left = linksIn(doc, from, to, type).filter(one => one.link.eq(link))
-      return left.some(({ node }) => !isAddressOf(node, link))
-    })
 }
 
 /** Whether the link had its address or a name as its text. One with another address leads where it is meant to. */
@@ -138,10 +125,9 @@ function wasNamed(link: Mark, former: readonly Node[]): boolean {
   return former.some(node => link.isInSet(node.marks) && (find(node.text!).length === 0 || isAddressOf(node, link)))
 }
 
-/** Whether the word was text there before, perhaps with blanks in it. */
-function stoodIn(former: readonly Node[], word: string, type: MarkType): boolean {
+/** Whether the address was text there before, perhaps with blanks in it. */
+function stoodIn(former: readonly Node[], address: string, type: MarkType): boolean {
   const texts = former.filter(({ marks }) => !type.isInSet(marks)).map(({ text }) => text)
-  const words = texts.join(' ').match(wordPattern) ?? []
-  const letters = Array.from(word, escapeRegExp).join(' ?')
-  return new RegExp(`(?:^| )${letters}(?: |$)`).test(words.join(' '))
+  const letters = Array.from(address, escapeRegExp).join(' ?')
+  return new RegExp(`(?<![\\p{L}\\p{N}])${letters}(?![\\p{L}\\p{N}])`, 'u').test(texts.join(' '))
 }

@@ -2,7 +2,7 @@ import type { Node } from '@tiptap/pm/model'
 import { readDefinition } from '@/shared/pageHtml/patterns'
 
 /** Blanks, quotation marks, and signs of Chinese and other languages that put no blank behind an address end it. */
-export const wordPattern = /[^\s"„‚\p{Pi}\p{Pf}\p{Lo}\u3000-\u303F\uFF00-\uFFEF]+/gu
+const wordPattern = /[^\s"„‚\p{Pi}\p{Pf}\p{Lo}\u3000-\u303F\uFF00-\uFFEF]+/gu
 
 export interface Word {
   from: number

@@ -16,5 +16,9 @@ export function asPasted(transaction: Transaction, { isFinished = false } = {}):
   return isFinished ? transaction : transaction.setMeta('uiEvent', 'paste')
 }
 
+export function isPasted(transaction: Transaction): boolean {
+  return transaction.getMeta('paste') === true || transaction.getMeta('uiEvent') === 'drop'
+}
+
 /** Leaves the text to the engine, which accepts null for this although its types do not say so. */
 export const leaveToEngine = null as unknown as Slice
