@@ -30,7 +30,9 @@ test.concurrent.for(['plain', 'encrypted'])(
     // The new pages get the names of the old files only a moment after these have gone.
     await wait(1500)
     const content = '<p>milk</p><p>bread</p><p>eggs</p><p>flour</p>'
-    const begun = titles.map((title): Row => ({ id: `new ${title}`, title, content, projectId: null }))
+    // Of two that are made within a minute, the one that began in velnor counts as the older one.
+    const createdAt = new Date(Date.now() + 3_600_000).toISOString()
+    const begun = titles.map((title): Row => ({ id: `new ${title}`, title, content, projectId: null, createdAt }))
     for (const page of begun) await laptop.save('documents', page)
     const paths = titles.map(title => `${title}.md`)
     await expect.poll(() => Object.keys(laptop.files()), patiently).toEqual(expect.arrayContaining(paths))

@@ -19,7 +19,7 @@ interface Namesake {
  *
  * A page has the number of its file in the cloud. Where two devices gave one name to different pages before they heard of
  * each other, the oldest keeps it. So a page here may have to take the next name before the rows are stored. Answers
- * whether one had to. The rows are either all new here, or all known.
+ * whether one had to.
  */
 export async function makeRoom(
   pull: Pull,
@@ -33,8 +33,9 @@ export async function makeRoom(
   const namesOf = await readNames(pull, service)
   const wantedPathOf = (page: SyncedRecord) => namesOf(page)?.next().value
   const known = new Map((await repository.listByIds(vaultId, idsOf(rows))).map(page => [page.id, page]))
+  // What was deleted here, and comes back, has to find its name like a new page.
   const isComing = (row: SyncedRecord) =>
-    !twins.has(row.id) && (known.size === 0 || wantedPathOf(row) !== wantedPathOf(known.get(row.id) ?? row))
+    !twins.has(row.id) && (!known.has(row.id) || wantedPathOf(row) !== wantedPathOf(known.get(row.id)!))
   const waiting = rows.filter(isComing).map((page): Namesake => ({ page }))
   const wantedPaths = waiting.flatMap(({ page }) => wantedPathOf(page) ?? [])
   if (wantedPaths.length === 0) return false
