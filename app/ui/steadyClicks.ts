@@ -31,7 +31,9 @@ export function hasSlippedOnly(from: MouseEvent, to: MouseEvent): boolean {
 
 function rememberPress(event: PointerEvent): void {
   const isSoon = press !== null && press.button === event.button && event.timeStamp - press.timeStamp < DOUBLE_CLICK
-  isRepeated = isSoon && hasSlippedOnly(press!, event)
+  // Without a slip, the browser's own count is right.
+  const hasSlipped = press?.clientX !== event.clientX || press.clientY !== event.clientY
+  isRepeated = isSoon && hasSlipped && hasSlippedOnly(press!, event)
   press = event
 }
 
