@@ -410,6 +410,16 @@ test('whoever splits a line takes over no date from it', async () => {
   await inFile('Notes', /call Ann friday,\s*\n.*buy milk\s*$/)
 })
 
+test('whoever splits a line before a date leaves the date of the line above to the words that stay', async () => {
+  await write('<p>|</p>')
+  await type('[] call Bo tomorrow')
+  await offers('tomorrow')
+  await type('\n\nbuy milk, call Ann friday')
+  await shows('.date-decoration', ['friday'])
+  await press(...Array<string>(15).fill('ArrowLeft'), 'Enter')
+  await inFile('Notes', /call Bo +start:.*\n.*buy milk, +start:.*\n.*call Ann friday/)
+})
+
 test('Enter takes a date at the end of its line and where it is typed, and makes two lines elsewhere', async () => {
   await write('<p>|</p>')
   await type('[] calll Ann tomorrow')

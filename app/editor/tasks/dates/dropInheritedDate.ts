@@ -14,16 +14,16 @@ export function dropInheritedDate(state: EditorState, task: number): Transaction
   return tr
 }
 
-/** Does so when the caret leaves the task while its words name a date. */
+/** Does so when the caret leaves the words that name a date, and not when it goes with them into the second half. */
 export function dropDateOfLeftTask(
   transactions: readonly Transaction[],
   before: EditorState,
   after: EditorState,
 ): Transaction | null {
-  const task = typedTask(before)
-  if (task === null || transactions.some(isHistoryTransaction)) return null
-  const position = transactions.reduce((at, { mapping }) => mapping.map(at), task)
-  return isCaretIn(after, position) ? null : dropInheritedDate(after, position)
+  const date = typedDateOf(before)
+  if (!date || transactions.some(isHistoryTransaction)) return null
+  const $date = after.doc.resolve(transactions.reduce((at, { mapping }) => mapping.map(at), date.from))
+  return $date.sameParent(after.selection.$head) ? null : dropInheritedDate(after, $date.start() - 1)
 }
 
 /** The position of the task whose words name a date. */
