@@ -65,6 +65,20 @@ test('a double-click whose second press slips makes one page', async () => {
   expect(await page.$(rowOf('Untitled'))).toBeNull()
 })
 
+test.each(['.app-header .workspace-selector', '#sidebar [aria-label="New Folder or View"]'])(
+  'the second press of a double-click does not close what %s has opened',
+  async opener => {
+    const { page } = application
+    await page.click(opener)
+    await page.waitForSelector('[role="menu"]')
+    await page.mouse.down({ clickCount: 2 })
+    await page.mouse.up({ clickCount: 2 })
+    expect(await page.$('[role="menu"]')).not.toBeNull()
+    await page.keyboard.press('Escape')
+    await page.waitForSelector('[role="menu"]', { hidden: true })
+  },
+)
+
 test('the click after a tab was dragged, but not to another place, counts', async () => {
   const { page } = application
   await pressTogether(page, 'Control', 't')

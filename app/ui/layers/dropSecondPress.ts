@@ -1,7 +1,10 @@
 import { isOfSecondPress } from '../steadyClicks'
 import { layerAround } from './layerStack'
 
-/** Where the first press was: in a menu, a dialog, or what a tab shows. */
+/** Where presses may lead elsewhere, besides menus and dialogs: what a tab shows, and the window's edges. */
+const PLACES = '[role="tabpanel"] > *, #sidebar, .app-header'
+
+/** Where the first press was. */
 let pressed: Element | null = null
 
 /**
@@ -17,7 +20,7 @@ export function dropSecondPress(): void {
 
 function followPress(event: MouseEvent): void {
   const target = event.target as Element
-  const place = layerAround(target) ?? target.closest('[role="tabpanel"] > *')
+  const place = layerAround(target) ?? target.closest(PLACES)
   if (!isOfSecondPress(event)) {
     if (event.type === 'mousedown') pressed = place
   } else if (pressed && place !== pressed) {
