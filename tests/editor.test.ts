@@ -71,6 +71,8 @@ async function write(text: string): Promise<void> {
     const [from = 1, to = from + 1] = positions
     editor.commands.setTextSelection({ from, to: to - 1 })
     editor.view.focus()
+    // So long after it the engine puts the selection back once more, and a key pressed before would be lost.
+    await new Promise(resolve => setTimeout(resolve, 20))
   }, content)
 }
 
