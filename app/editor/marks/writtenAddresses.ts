@@ -50,7 +50,7 @@ export function linkPasted(type: MarkType, isWanted: (address: string) => boolea
       for (const word of wordsIn(doc, pasted.from, pasted.to)) {
         // Behind the caret goes on what stood there before.
         const text = selection.from > word.from ? word.text.slice(0, selection.from - word.from) : word.text
-        if (clearAddressIn(text, isWanted)) linkWord(linked, { ...word, text }, type, isWanted)
+        if (shownInFiles.test(text)) linkWord(linked, { ...word, text }, type, isWanted)
       }
       if (!linked.docChanged) return null
 
