@@ -617,8 +617,11 @@ test('on paper a table of many columns is whole', async () => {
   expect(table!.x + table!.width).toBeLessThanOrEqual(text!.x + text!.width)
 })
 
-test('on paper a long table begins on the sheet of the line above it', async () => {
-  await write(`<p>|a</p><table>${'<tr><td><p>b</p></td></tr>'.repeat(60)}</table>`)
+test.each([
+  { name: 'a long table begins', below: `<table>${'<tr><td><p>b</p></td></tr>'.repeat(60)}</table>` },
+  { name: 'sections of one line each begin', below: '<h2>b</h2><p>c</p>'.repeat(25) },
+])('on paper $name on the sheet of the line above', async ({ below }) => {
+  await write(`<p>|a</p>${below}`)
   const paper = Buffer.from(await page.pdf()).toString('latin1')
   expect(paper.match(/\/Type \/Page\b/g)).toHaveLength(2)
 })
