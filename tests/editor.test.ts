@@ -1053,6 +1053,13 @@ test.each([
   await expectShown(on.replace('|', ''))
 })
 
+test('below a picture that was copied one writes in a line of its own', async () => {
+  await write('<p>a|</p><p>b</p>')
+  await paste('<img src="https://a.example/1.png">', 'text/html')
+  await press('"x"')
+  await expectShown('<p>a</p><img src="https://a.example/1.png"><p>x</p><p>b</p>')
+})
+
 test('one cell of a spreadsheet is text in a sentence, and below a table one goes on writing', async () => {
   await write('<p>a | c</p>')
   await paste(grid(['b']), 'text/html')

@@ -2,6 +2,7 @@ import { Extension } from '@tiptap/core'
 import { Slice, type Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
+import { insertPictures, isPicture } from '../embeds/image/insertPictures'
 import { insertBlocks } from '../embeds/insertBlocks'
 import { asPasted, ownCopy } from '../paste/pasting'
 import { fitsIntoList } from './fitsIntoList'
@@ -9,7 +10,7 @@ import { isInList } from './insertBesideList'
 
 /**
  * Pastes blocks that cannot be in a list, such as a table, between two items. The engine would split the list and add
- * empty items. Elsewhere it would join code with the words beside it.
+ * empty items. Elsewhere it would join code with the words beside it, and what is typed behind a picture with those below.
  */
 export const PastedBlocks = Extension.create({
   name: 'pastedBlocks',
@@ -22,9 +23,11 @@ function handlePaste(view: EditorView, { clipboardData }: ClipboardEvent, slice:
   const { state, dispatch } = view
   const { selection, tr } = state
   const blocks = slice.content.content
-  if (!isInList(selection.$from)) return pasteCode(view, clipboardData?.getData('text/html') ?? '', slice)
-  if (fitsIntoList(blocks) || !blocks.every(isWhole)) return false
-  insertBlocks(tr, blocks)
+  if (blocks.length === 0) return false
+  if (blocks.every(isPicture)) insertPictures(tr, blocks)
+  else if (!isInList(selection.$from)) return pasteCode(view, clipboardData?.getData('text/html') ?? '', slice)
+  else if (fitsIntoList(blocks) || !blocks.every(isWhole)) return false
+  else insertBlocks(tr, blocks)
   dispatch(asPasted(tr))
   return true
 }

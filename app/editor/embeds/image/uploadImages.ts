@@ -1,4 +1,4 @@
-import { Selection, type Transaction } from '@tiptap/pm/state'
+import type { Transaction } from '@tiptap/pm/state'
 import { TabType } from '@/shared/constants'
 import { ImageComponent } from '@/shared/pageHtml'
 import { useDocumentStore, useImageStore, useVaultStore } from '@/store'
@@ -6,6 +6,7 @@ import { PageHandle } from '../../content/PageHandle'
 import type { EditorContext } from '../../EditorContext'
 import { insertBlocks } from '../insertBlocks'
 import { acceptFiles, extensionOf } from './acceptFiles'
+import { insertPictures } from './insertPictures'
 
 interface Upload {
   files: File[]
@@ -40,10 +41,7 @@ export function uploadImages(
     return type.create(image)
   })
   if (position === undefined) {
-    const { empty, $from } = transaction.selection
-    const isAboveText = empty && $from.parentOffset === 0 && $from.parent.content.size > 0
-    insertBlocks(transaction, images)
-    if (!isAboveText) makeRoomForText(transaction)
+    insertPictures(transaction, images)
     transaction.scrollIntoView()
   } else {
     // Somebody who writes goes on where they were.
@@ -57,18 +55,6 @@ export function uploadImages(
   const sourceMeta = tab?.type === TabType.MY_DAY ? 'My Day' : 'Page'
   if (tab) tracking.trackEventV2('Editor', { action: 'Insert Image', source, sourceMeta })
   return true
-}
-
-/** What is typed next belongs below the images, and not to the text that comes there. */
-function makeRoomForText(transaction: Transaction): void {
-  const { $from } = transaction.selection
-  if (!$from.parent.isTextblock || $from.parentOffset > 0 || $from.parent.content.size === 0) return
-  let { depth } = $from
-  while (depth > 1 && $from.index(depth - 1) === 0) depth--
-  const below = $from.before(depth)
-  if (transaction.doc.resolve(below).nodeBefore?.type.name !== ImageComponent.name) return
-  transaction.insert(below, transaction.doc.type.schema.nodes.paragraph!.create())
-  transaction.setSelection(Selection.near(transaction.doc.resolve(below + 1)))
 }
 
 async function store(

@@ -1,0 +1,27 @@
+import type { Node } from '@tiptap/pm/model'
+import { Selection, type Transaction } from '@tiptap/pm/state'
+import { insertBlocks } from '../insertBlocks'
+
+export function isPicture({ type }: Node): boolean {
+  return type.name === 'image' || type.name === 'imageComponent'
+}
+
+/** Puts pictures in place of the selection. What is typed next belongs below them, and not to the text that comes there. */
+export function insertPictures(transaction: Transaction, pictures: readonly Node[]): void {
+  const { empty, $from } = transaction.selection
+  const isAboveText = empty && $from.parentOffset === 0 && $from.parent.content.size > 0
+  insertBlocks(transaction, pictures)
+  if (!isAboveText) makeRoomForText(transaction)
+}
+
+function makeRoomForText(transaction: Transaction): void {
+  const { $from } = transaction.selection
+  if (!$from.parent.isTextblock || $from.parentOffset > 0 || $from.parent.content.size === 0) return
+  let { depth } = $from
+  while (depth > 1 && $from.index(depth - 1) === 0) depth--
+  const below = $from.before(depth)
+  const { nodeBefore } = transaction.doc.resolve(below)
+  if (!nodeBefore || !isPicture(nodeBefore)) return
+  transaction.insert(below, transaction.doc.type.schema.nodes.paragraph!.create())
+  transaction.setSelection(Selection.near(transaction.doc.resolve(below + 1)))
+}
