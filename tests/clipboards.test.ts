@@ -187,6 +187,19 @@ test.each([
       '<p>- g **h** <code>__i__</code></p><ul><li>[ ] j</li></ul><p>k</p><pre><code>$ l</code></pre>',
   },
   {
+    name: 'a word processor, which aligns the lines in its cells',
+    html: '<table><tr><td align="left">a</td><td><p align="right">1</p></td></tr><tr><td>b</td><td><p align="right">2</p></td></tr></table>',
+    gives:
+      '<table><tbody><tr><td><p>a</p></td><td style="text-align: right;"><p>1</p></td></tr>' +
+      '<tr><td><p>b</p></td><td style="text-align: right;"><p>2</p></td></tr></tbody></table>',
+  },
+  {
+    name: 'a spreadsheet, which does not say that its first row names the columns',
+    html: '<table><tr><td>a</td><td>b</td></tr><tr><td>c</td><td>1</td></tr></table>',
+    gives:
+      '<table><tbody><tr><th><p>a</p></th><th><p>b</p></th></tr><tr><td><p>c</p></td><td><p>1</p></td></tr></tbody></table>',
+  },
+  {
     name: 'a spreadsheet, with empty lines and pictures in its cells',
     html: '<table><tr><td>a<br><br>b</td><td>c</td></tr><tr><td><img src="https://a.example/1.jpg"><br>d</td><td>e</td></tr></table>',
     gives:

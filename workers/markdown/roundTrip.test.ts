@@ -48,13 +48,16 @@ test.each(['jira-link id="MOON-2"', 'github-link id="github_Issue/acme/app/issue
 )
 
 test.each([
-  { name: '', number: 'right', written: '---:' },
-  { name: 'center', number: 'right', written: '---:' },
-  { name: 'center', number: '', written: ':---:' },
-])('a column with "$name" for its name and "$number" below it is $written in the file', ({ name, number, written }) => {
-  const cell = (side: string, text: string) => `<tr><td style="text-align: ${side}"><p>${text}</p></td></tr>`
-  const content = `<table>${cell(name, 'a').replaceAll('td', 'th')}${cell(number, '1')}</table>`
-  expect(converter.parseHTMLtoMD('vault', [{ ...page, content }])).toEqual([`| a |\n|${written}|\n| 1 |\n`])
+  { name: 'numbers on the right', sides: ['', 'right'], written: '---:' },
+  { name: 'numbers on the right below a centred name', sides: ['center', 'right'], written: '---:' },
+  { name: 'a centred name', sides: ['center', ''], written: ':---:' },
+  { name: 'a title above the name', sides: ['', '', 'right', 'right', 'right'], written: '---:' },
+  { name: 'a number among words', sides: ['', 'right', '', ''], written: '---' },
+])('a column with $name is $written in the file', ({ sides, written }) => {
+  const rows = sides.map(side => `<tr><td style="text-align: ${side}"><p>a</p></td></tr>`)
+  const content = `<table>${rows[0]!.replaceAll('td', 'th')}<tr><td></td></tr>${rows.slice(1).join('')}</table>`
+  const below = '| a |\n'.repeat(sides.length - 1)
+  expect(converter.parseHTMLtoMD('vault', [{ ...page, content }])).toEqual([`| a |\n|${written}|\n|  |\n${below}`])
 })
 
 test.each([

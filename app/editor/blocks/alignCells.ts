@@ -5,7 +5,7 @@ import { alignmentsOf } from '@/shared/pageHtml/alignmentsOf'
 
 /**
  * Aligns the new cells in this part of a table as their columns were in the table `before`. A column that had no alignment
- * has the one that its file will say: that of the new cells, if they are its first.
+ * has the one that its file will say: that of the new cells, if they are most of it.
  */
 export function alignCells(transaction: Transaction, tableStart: number, part: Rect, before: Node): void {
   const table = transaction.doc.nodeAt(tableStart - 1)!

@@ -14,6 +14,7 @@ export function readShownTable(table: HTMLTableElement, around: Around, read: Re
     if (cells.length > 0) body.insertRow().append(...cells.map(cell => readCell(cell, around, read)))
   }
   fillRows(body)
+  nameColumns(body)
   const above = table.caption ? read(table.caption, around) : []
   return body.rows.length > 0 ? [...above, written] : above
 }
@@ -45,11 +46,31 @@ function fillRows({ rows, ownerDocument }: HTMLTableSectionElement): void {
   }
 }
 
+/** Spreadsheets and word processors don't say that a row names the columns. */
+function nameColumns({ rows }: HTMLTableSectionElement): void {
+  const cells = [...(rows[0]?.cells ?? [])]
+  if (rows.length < 2 || cells.length < 2 || !cells.every(isName)) return
+  for (const cell of cells) cell.outerHTML = cell.outerHTML.replace(/^<td|td>$/g, tag => tag.replace('td', 'th'))
+}
+
+/** A name is one line, and no number. */
+function isName(cell: Element): boolean {
+  const line = cell.matches('td') ? cell.querySelector(':scope > p:only-child') : null
+  return /^[^\p{L}\p{N}]*\p{L}/u.test(line?.textContent ?? '')
+}
+
 function readCell(cell: HTMLTableCellElement, around: Around, read: ReadShown): Element {
-  const written = cell.cloneNode() as Element
-  // Some programs write so for all words.
-  if (written.getAttribute('align')?.toLowerCase() === 'left') written.removeAttribute('align')
+  const written = cell.cloneNode() as HTMLElement
+  written.removeAttribute('align')
+  written.style.textAlign = sideOf(cell)
   const blocks = read(cell, { ...around, spacing: spacingOf(cell, around.spacing), line: 'p' })
   written.append(...(blocks.length ? blocks : [cell.ownerDocument.createElement('p')]))
   return written
+}
+
+/** Word processors align the lines in the cell, and some programs write "left" for all words. */
+function sideOf(cell: HTMLElement): string {
+  const parts = [cell, ...cell.querySelectorAll<HTMLElement>('p, div')]
+  const side = parts.map(part => part.style.textAlign || part.getAttribute('align')).findLast(Boolean)
+  return !side || /^left$/i.test(side) ? '' : side
 }
