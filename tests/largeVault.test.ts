@@ -1,3 +1,4 @@
+import { startOfDay, subDays } from 'date-fns'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { exposeServices } from './harness/exposeServices'
 import { openFirstVault } from './harness/openFirstVault'
@@ -5,7 +6,8 @@ import { type Application, startApplication } from './harness/startApplication'
 
 let application: Application
 beforeAll(async () => {
-  application = await startApplication()
+  const yesterday = startOfDay(subDays(new Date(), 1)).getTime()
+  application = await startApplication({ files: { 'Flat.md': `- [ ] pay the rent  start:date:${yesterday}` } })
   await openFirstVault(application.page)
   await exposeServices(application.page)
 })
@@ -50,6 +52,14 @@ test('ten thousand pages are listed in tens of hundreds, queried, and there afte
   await application.page.waitForSelector('.tabs-content')
   expect(await application.page.evaluate(readPages)).toEqual(read)
 }, 60_000)
+
+test('while the pages still arrive, nobody is told that nothing is overdue', async () => {
+  await application.restart()
+  const { page } = application
+  await page.locator('button[aria-label^=Overdue]').click()
+  await page.waitForSelector('[aria-label=Overdue] ::-p-text(The pages are still being read)')
+  await page.waitForSelector('[aria-label=Overdue] .review-row:focus ::-p-text(pay the rent)')
+})
 
 test('a tab that is opened while the pages still arrive has its page at once, also after a quit right then', async () => {
   await application.restart()
