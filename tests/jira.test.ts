@@ -255,8 +255,8 @@ test('the search is there again after going back and after a restart', async () 
   await searches()
   await page.reload()
   await searches()
-  await page.locator('.list-search input').click()
-  await page.keyboard.press('Escape')
+  await page.locator('.list-search [aria-label="Close"]').click()
+  await sees('3 issues', '.jira-page-header')
 })
 
 test('mentions outlast that their project and their site are renamed', async () => {
