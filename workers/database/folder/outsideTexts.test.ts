@@ -1,4 +1,4 @@
-import { closeSync, cpSync, openSync, renameSync, rmSync, statSync, unlinkSync, writeSync } from 'node:fs'
+import { closeSync, cpSync, openSync, renameSync, rmSync, statSync, unlinkSync, utimesSync, writeSync } from 'node:fs'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import type { StoredDocument, Version } from '@/shared/records'
 import {
@@ -19,6 +19,18 @@ describe('what others write while the vault is open', () => {
     const changes = [{ id, kind: 'document', vaultId: disk.id }]
     await application.window.ask('database accept local changes', { payload: { vaultId: disk.id, changes } })
     expect((await byTitle('a'))?.content).toContain('Text of a')
+  })
+
+  test.each(['Walked', 'Walked far'])('an archived day stays archived when its file says "%s" anew', async text => {
+    disk.put('My Day/2024-03-05.md', 'Walked')
+    await untilTold(async () => expect(await byTitle('2024-03-05')).toBeDefined())
+    const { id } = (await byTitle('2024-03-05'))!
+    await application.window.save(disk.id, 'documents', { id, archived: true })
+    disk.put('My Day/2024-03-05.md', text)
+    const updatedAt = '2024-03-06T08:00:00.000Z'
+    utimesSync(disk.in('My Day/2024-03-05.md'), new Date(), new Date(updatedAt))
+    await untilTold(async () => expect(await byTitle('2024-03-05')).toMatchObject({ updatedAt }))
+    expect(await byTitle('2024-03-05')).toMatchObject({ archived: true, content: `<p>${text}</p>` })
   })
 
   test('edits, new files and deletions arrive, and nothing is written back', async () => {

@@ -93,7 +93,9 @@ export function toRecord(
       createdAt: stored?.createdAt ?? file.metadata.createdAt,
     },
   }
-  return context.$deviceService.Documents.deserializeWriterEntity(read)
+  const record = context.$deviceService.Documents.deserializeWriterEntity(read)
+  // The file of an archived day stays among the others, so only the record knows.
+  return { ...record, archived: stored?.archived ?? record.archived }
 }
 
 /**
