@@ -180,6 +180,9 @@ test('a view that could not be loaded is made up for', async () => {
   record().data.views = [viewOf()]
   linear.fault = 500
   await ask['linear load views issues']({ integration: record(), views: [{ id: 'view' }] })
+  // As a view that is still empty does it.
+  await ask['linear load views issues']({ integration: record(), views: [] })
+  expect(record().failure).toBeTruthy()
   linear.fault = null
   await run()
   expect(ids('linear_BIssue')).toHaveLength(84)

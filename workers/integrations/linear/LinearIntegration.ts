@@ -37,8 +37,11 @@ export class LinearIntegration extends TrackerRunner<LinearIntegrationRecord> {
       toAnswer(this.inTurn(integration, stored => this.initializeIntegration(stored)).then(() => true)),
     'linear prepare team data': ({ integration, teams }) =>
       void this.runInTurn(integration, stored => this.prepareTeamsData(stored, teams.map(remoteIdOf))),
+    // Who names no view only waits for its turn, which tells nothing about the account.
     'linear load views issues': ({ integration, views }) =>
-      this.runInTurn(integration, stored => this.loadViewsIssues(stored, views)),
+      views.length > 0
+        ? this.runInTurn(integration, stored => this.loadViewsIssues(stored, views))
+        : this.inTurn(integration, () => Promise.resolve()),
     'linear get view preview issues': ({ integration, view }) =>
       toAnswer(this.controller(integration).getIssuesPreview(view)),
     'linear get issue': ({ integration, ...lookup }) => toAnswer(this.getIssue(integration, lookup)),
