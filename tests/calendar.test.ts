@@ -9,6 +9,7 @@ import { toDayKey } from '@/shared/dates'
 import { eventually } from './harness/eventually'
 import { exposeServices } from './harness/exposeServices'
 import { openFirstVault } from './harness/openFirstVault'
+import { pressTogether } from './harness/pressTogether'
 import { type Application, startApplication } from './harness/startApplication'
 
 // The application inherits it; the clock of the test itself stays as it is.
@@ -129,10 +130,14 @@ test('a feed is added by its address, and its events stand at their hours', asyn
   await showDay(today)
 })
 
-test('the timeline names the month of the day at its top, also on the last of the month', async () => {
-  const last = lastDayOfMonth(today)
-  await showDay(last)
-  await page.waitForSelector(`.my-day-panel header ::-p-text(${format(last, 'MMMM, yyyy')})`)
+test('the timeline begins with the day that is shown, also the last of a month, and names its month', async () => {
+  for (const day of [lastDayOfMonth(today), addDays(today, 100)]) {
+    await showDay(day)
+    await page.waitForSelector(`.my-day-panel header ::-p-text(${format(day, 'MMMM, yyyy')})`)
+    // From here the next day is asked for, as the next morning does it.
+    await pressTogether(page, 'Control', 't')
+    await page.waitForSelector('.new-tab')
+  }
   await showDay(today)
 })
 

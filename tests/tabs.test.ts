@@ -1,5 +1,7 @@
+import { subDays } from 'date-fns'
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { dailyDocTitleFromDate } from '@/shared/dates'
 import { boxOf } from './harness/boxOf'
 import { eventually } from './harness/eventually'
 import { openFirstVault } from './harness/openFirstVault'
@@ -80,8 +82,12 @@ test('tabs are opened, dragged, resized and closed by hand, and come back after 
   await pressWithCtrl('[')
   await expectStrips('My Day*', 'Baltic, Crete*')
   const width = await widthOfGroup(1)
+  const yesterday = `h1 ::-p-text(${dailyDocTitleFromDate(subDays(new Date(), 1))})`
+  await page.click('[name=myDayPrevTrigger]')
+  await page.waitForSelector(yesterday)
 
   await application.restart()
+  await application.page.waitForSelector(yesterday)
   await expectStrips('My Day*', 'Baltic, Crete*')
   expect(Math.abs((await widthOfGroup(1)) - width)).toBeLessThan(4)
 })

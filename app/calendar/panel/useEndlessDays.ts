@@ -4,9 +4,14 @@ import { computed, inject, nextTick, onBeforeUnmount, onMounted, ref, shallowRef
 import { toDayKey, type CalendarRange } from '@/shared/dates'
 import { TabInjectionKeys } from '@/shell/tabs/injectionKeys'
 import { useIntegrationStore } from '@/store'
-import { timelineKeys } from './timelineKeys'
 import { DAY_HEADER, usePanelItems, type MyDayPanelItem } from './usePanelItems'
 
+/** The keys under which a My Day tab remembers how its timeline was scrolled. */
+const timelineKeys = {
+  start: 'my-day-timeline-start',
+  end: 'my-day-timeline-end',
+  offset: 'my-day-timeline-offset',
+}
 const NEAR_TOP = 88
 /** Pixels that are drawn above and below what is seen, for fast scrolling and for the Tab key. */
 const BEYOND = 300

@@ -39,8 +39,11 @@ test.each([
   { from: '2024-05-10T23:50', wait: minutes(180), day: '2024-05-10', why: 'midnight is not the end of the day' },
   { from: '2024-05-10T23:50', wait: minutes(195), day: '2024-05-11', why: 'three in the morning is' },
   { from: '2024-05-11T03:10', wait: minutes(60), day: '2024-05-11', why: 'it ends once' },
-])('after $from, My Day shows $day: $why', ({ from, wait, day }) => {
-  const { shownDay } = showLayout(from)
+  { from: '2024-05-10T23:50', wait: minutes(195), day: '2024-05-11', why: 'also behind another tab', isBehind: true },
+])('after $from, My Day shows $day: $why', ({ from, wait, day, isBehind }) => {
+  const { services, shownDay } = showLayout(from)
+  const other = services.tabs.createNewTabObject(TabType.NEW, TabType.NEW)
+  if (isBehind) useTabsStore().openTab({ tab: other, openInNewTab: true, shouldActivateTab: true })
   vi.advanceTimersByTime(wait)
   expect([shownDay(), toDayKey(useDailyDocStore().date)]).toEqual([day, day])
 })

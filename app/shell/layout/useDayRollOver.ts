@@ -54,10 +54,7 @@ export function useDayRollOver(): void {
   }
 
   function showToday(now: Date): void {
-    for (const { activeTab } of store.groups) {
-      const tab = store.byId(activeTab ?? '')
-      if (tab?.type === TabType.MY_DAY) tabs.updateTabData(tab.id, { date: now })
-    }
+    for (const { id, type } of store.list) if (type === TabType.MY_DAY) tabs.updateTabData(id, { date: now })
     dailyDoc.set(now)
     shownDay = dayOf(now)
   }

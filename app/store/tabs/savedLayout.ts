@@ -1,8 +1,8 @@
-import { startOfDay } from 'date-fns'
+import { isToday } from 'date-fns'
 import { toRaw } from 'vue'
 import { TabType } from '@/shared/constants'
 import { isRecord } from '@/shared/isRecord'
-import type { Tab, TabData, TabGroup } from '@/shared/records'
+import type { Tab, TabGroup } from '@/shared/records'
 
 /** What is taken from a saved tab; everything else is made anew. */
 type SavedTab = Partial<Tab> & { entityId: string; type: TabType }
@@ -29,9 +29,10 @@ function savedTab(tab: Tab): Tab {
 /** A layout may come from another version of the application; what is no tab is left out, and then empty groups. */
 export function readSavedLayout(stored: unknown): SavedGroup[] {
   if (!isRecord(stored) || !Array.isArray(stored.tabGroups)) return []
+  const isOfToday = typeof stored.updatedAt === 'string' && isToday(stored.updatedAt)
   return stored.tabGroups.filter(isRecord).flatMap(group => {
     const tabs = Array.isArray(group.tabs) ? group.tabs.filter(isSavedTab) : []
-    return tabs.length > 0 ? [readGroup(group, tabs)] : []
+    return tabs.length > 0 ? [readGroup(group, isOfToday ? tabs : tabs.map(turnedToToday))] : []
   })
 }
 
@@ -47,13 +48,9 @@ function readGroup(group: Record<string, unknown>, tabs: SavedTab[]): SavedGroup
   }
 }
 
-/**
- * A My Day tab may have been saved on a day that is over by now, and would be taken for today. It opens on the current
- * day.
- */
-export function restoredData({ type, data = {} }: SavedTab): TabData {
-  const isPastDay = type === TabType.MY_DAY && data.date instanceof Date && data.date < startOfDay(new Date())
-  return isPastDay ? { ...data, date: new Date() } : data
+/** The next morning My Day opens on today: the day on which it was left would be taken for that. */
+function turnedToToday(tab: SavedTab): SavedTab {
+  return tab.type === TabType.MY_DAY ? { ...tab, data: { ...tab.data, date: new Date() } } : tab
 }
 
 function isSavedTab(tab: unknown): tab is SavedTab {

@@ -8,7 +8,7 @@ import { lookup } from '../records/getters'
 import { useKnownVaults } from '../vault/useKnownVaults'
 import { useVaultConfigStore } from '../vaultConfig/useVaultConfigStore'
 import { createGroupMutations, type GroupChange } from './groupMutations'
-import { readSavedLayout, restoredData, toSavedLayout } from './savedLayout'
+import { readSavedLayout, toSavedLayout } from './savedLayout'
 import { createTabHistory } from './tabHistory'
 import { createTabMutations } from './tabMutations'
 import { createTabsGetters } from './tabsGetters'
@@ -104,7 +104,7 @@ export const useTabsStore = defineStore('tabs', () => {
       if (group.id === front) groupMutations.updateGroup({ ...group, activeTab: getters.groupById(front)!.activeTab })
       else groupMutations.addGroup(group)
       for (const saved of tabs.filter(({ entityId }) => !getters.tabOfEntity(group.id, entityId))) {
-        const tab = { ...saved, ...services.tabs.createNewTabObject(saved.entityId, saved.type, restoredData(saved)) }
+        const tab = { ...saved, ...services.tabs.createNewTabObject(saved.entityId, saved.type, saved.data) }
         if (saved.id) services.tabs.scrollPositions.bringBack(tab.id, saved.id)
         const shouldActivateTab = group.id !== front && saved.id === group.activeTab
         tabMutations.addTab({ tab, groupId: group.id, shouldActivateTab })
