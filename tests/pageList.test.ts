@@ -133,6 +133,22 @@ test('a page gets its day from the calendar behind two submenus', async () => {
   await page.waitForSelector('.page-row[title="Taxes"] .row-chip')
 })
 
+test('on its way to an open list, the pointer opens no other', async () => {
+  await page.locator('.page-row[title="Taxes"]').click({ button: 'right' })
+  const schedule = await boxOf(page, '[role="menuitem"] ::-p-text(Schedule)')
+  await page.mouse.move(schedule.x, schedule.y + 5)
+  const nextWeek = await boxOf(page, '[role="menuitem"] ::-p-text(Next Week)')
+  await page.mouse.move(nextWeek.x + 10, nextWeek.y + 5, { steps: 60 })
+  expect(await page.$('[aria-label="Move to"]')).toBeNull()
+
+  // A press opens it at once. The menu closes although the page is there already.
+  await page.click('[role="menuitem"] ::-p-text(Move to)')
+  await page.waitForSelector('[aria-label="Move to"]:focus')
+  await page.keyboard.type('All Pages')
+  await press('Enter')
+  await page.waitForSelector('[role="menu"]', { hidden: true })
+})
+
 test('the arrows lead into a submenu and out again', async () => {
   await page.locator('.page-row[title="Rome"]').click({ button: 'right' })
   await page.waitForSelector('[role="menu"]:focus')
