@@ -79,6 +79,14 @@ test.each(['.app-header .workspace-selector', '#sidebar [aria-label="New Folder 
   },
 )
 
+test('a double-click on a closed folder leaves it open', async () => {
+  const { page } = application
+  await page.click(rowOf('Trips'))
+  await page.waitForSelector(`${rowOf('Trips')}[aria-expanded=false]`)
+  await page.click(rowOf('Trips'), { count: 2 })
+  await page.waitForSelector(`${rowOf('Trips')}[aria-expanded=true]`)
+})
+
 test('the click after a tab was dragged, but not to another place, counts', async () => {
   const { page } = application
   await pressTogether(page, 'Control', 't')

@@ -8,8 +8,8 @@ const PLACES = '[role="tabpanel"] > *, #sidebar, .app-header'
 let pressed: Element | null = null
 
 /**
- * The second press of a double-click does nothing where the first has led elsewhere: it would hit what lay beneath a
- * menu, or close what has just opened. Called once, before the window shows anything.
+ * The second press of a double-click does nothing where the first has led elsewhere or opened something: it would hit
+ * what lay beneath a menu, or close what has just opened. Called once, before the window shows anything.
  */
 export function dropSecondPress(): void {
   for (const kind of ['mousedown', 'click', 'dblclick'] as const)
@@ -23,8 +23,13 @@ function followPress(event: MouseEvent): void {
   const place = layerAround(target) ?? target.closest(PLACES)
   if (!isOfSecondPress(event)) {
     if (event.type === 'mousedown') pressed = place
-  } else if (pressed && place !== pressed) {
+  } else if ((pressed && place !== pressed) || isToggle(target)) {
     event.preventDefault()
     event.stopImmediatePropagation()
   }
+}
+
+/** Opens with one press and closes with the next. In a field, a double-click selects a word. */
+function isToggle(target: Element): boolean {
+  return target.closest('input, [aria-expanded], [aria-haspopup]')?.matches(':not(input)') ?? false
 }
