@@ -16,7 +16,9 @@ interface Point {
 let application: Application
 
 beforeAll(async () => {
-  application = await startApplication({ files: { 'Alps.md': 'one', 'Baltic.md': 'two', 'Crete.md': 'three' } })
+  application = await startApplication({
+    files: { 'Alps.md': 'one', 'Baltic.md': 'two', 'Crete.md': 'three', 'Delos.md': 'four', 'Elba.md': 'five' },
+  })
   await openFirstVault(application.page)
 })
 afterAll(() => application.remove())
@@ -90,4 +92,23 @@ test('tabs are opened, dragged, resized and closed by hand, and come back after 
   await application.page.waitForSelector(yesterday)
   await expectStrips('My Day*', 'Baltic, Crete*')
   expect(Math.abs((await widthOfGroup(1)) - width)).toBeLessThan(4)
+})
+
+test('several tabs are closed by pressing in one place', async () => {
+  const { page } = application
+  // So narrow that they have to share the room, and the strip is scrolled to its end.
+  await page.setViewport({ width: 900, height: 700 })
+  for (const title of ['Alps', 'Delos', 'Elba'])
+    await page.locator(`#sidebar [role="treeitem"][title="${title}"]`).click({ button: 'middle' })
+  await page.locator('[role="tab"][title="Elba"]').click()
+  await expectStrips('My Day*', 'Baltic, Crete, Alps, Delos, Elba*')
+  const { x, y, width } = await boxOf(page, '[role="tab"][title="Alps"]')
+  for (let tabs = 4; tabs > 1; tabs--) {
+    await page.mouse.click(x + width - 13, y + 13)
+    await page.waitForFunction(
+      count => document.querySelectorAll('.tab-group:last-child [role=tab]').length === count,
+      {},
+      tabs,
+    )
+  }
 })
