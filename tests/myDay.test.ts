@@ -157,6 +157,31 @@ test('what is overdue is moved to today and ticked off without leaving the page'
   await expectInFile(flat, `- [x] pay the rent  start:${movedTo}`)
 })
 
+test('where the agenda hides what is done, that stays until the pointer leaves the page, or a key goes on', async () => {
+  const errands = join(application.folder, 'Errands.md')
+  const start = `start:${formatStoredDate({ date: today, dateTime: null, timeZone: null })}`
+  await writeFile(errands, `- [ ] bread  ${start}\n- [ ] milk  ${start}\n- [ ] eggs  ${start}`)
+  await exposeServices(page)
+  await page.evaluate(() => window.services.utils.navigation.openSettings('preferences'))
+  await page.locator('::-p-text(Show Completed Tasks In Agenda)').click()
+  await press('Escape')
+
+  const listed = () => page.$$eval('[aria-label=Agenda] .review-text', texts => texts.map(text => text.textContent))
+  await eventually(async () => expect(await listed()).toEqual(['bread', 'milk', 'eggs']))
+  await page.click('[aria-label=Agenda] [aria-label=bread]')
+  await expectInFile(errands, '- [x] bread')
+  expect(await listed()).toEqual(['bread', 'milk', 'eggs'])
+  await page.hover('#sidebar')
+  await eventually(async () => expect(await listed()).toEqual(['milk', 'eggs']))
+
+  await page.click('[aria-label=Agenda] [aria-label=milk]')
+  await expectInFile(errands, '- [x] milk')
+  expect(await listed()).toEqual(['milk', 'eggs'])
+  await page.focus('[aria-label=Agenda] [role=list]')
+  await press('ArrowUp')
+  await eventually(async () => expect(await listed()).toEqual(['eggs']))
+})
+
 test('a file that appears for an empty day is what the day shows', async () => {
   const tomorrow = addDays(today, 1)
   await page.click('[name=myDayNextTrigger]')

@@ -4,13 +4,13 @@ import { useTasksStore } from '@/store'
 import type { ReviewEntry } from './reviewEntries'
 
 /**
- * The entries of an open list of open tasks, each in its place until the list closes. What is done stays, or the next
- * one would slip under the pointer. What is moved or deleted goes, and finds its place again when that is undone.
+ * The entries of a list of open tasks, each in its place while the list is open, or `isHeld`. What is done stays, or the
+ * next one would slip under the pointer. What is moved or deleted goes, and finds its place again when that is undone.
  */
-export function useSteadyEntries(list: () => ReviewEntry[]): ComputedRef<ReviewEntry[]> {
+export function useSteadyEntries(list: () => ReviewEntry[], isHeld = () => true): ComputedRef<ReviewEntry[]> {
   const tasks = useTasksStore()
   const open = computed(() => new Map(list().map(entry => [entry.id, entry])))
-  const places = computed<string[]>((before = []) => union(before, [...open.value.keys()]))
+  const places = computed<string[]>((before = []) => union(isHeld() ? before : [], [...open.value.keys()]))
 
   function doneEntry(id: string): ReviewEntry | [] {
     const task = tasks.byId(id)
