@@ -61,6 +61,7 @@ export interface HostEvents {
   maximize: []
   unmaximize: []
   'new-document': []
+  search: [words: string]
   'open-preferences': [settingsTab?: string]
   'open-task': [target: ReminderTarget]
   'open-event': [target: ReminderTarget]

@@ -67,6 +67,19 @@ test('the bar finds a page by its title and its labels, in the text and in the h
   await eventually(async () => expect(await titles()).toEqual(['Weekly planning', 'Open full search']))
 })
 
+test("the browser's menu of selected words searches for them, also above a dialog", async () => {
+  await page.evaluate(() => window.services.utils.navigation.openSettings())
+  await page.waitForSelector('[role=dialog][aria-label=Settings]')
+  const browser = await page.browser().target().createCDPSession()
+  // What the menu does. Nobody can press it here.
+  await browser.send('Target.createTarget', { url: 'http://localhost:1/?words=hedgehog+sleeps' })
+  await eventually(async () => expect(await titles()).toEqual(['Weekly planning']))
+  await press('Escape')
+  await page.waitForSelector('[role=search]', { hidden: true })
+  await press('Escape')
+  await page.waitForSelector('[role=dialog]', { hidden: true })
+})
+
 test('a day is reached by its name, and a page is made of what is not found', async () => {
   await search('bar', 'tomorrow')
   await press('Enter')

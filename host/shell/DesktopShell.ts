@@ -62,6 +62,8 @@ export interface ShellEvents {
   theme: [dark: boolean]
   /** A notification was clicked, perhaps one of an earlier process. */
   notification: [about: Reminded]
+  /** Somebody wants to find these words of a text. */
+  search: [words: string]
 }
 
 export interface Bounds {

@@ -46,6 +46,7 @@ export function useHostMessages(): void {
 
   useHostEvent('shortcut-taken', tellOfTakenShortcut)
   useHostEvent('new-document', () => shortcutsManager.runShortcut(shortcutsManager.availableShortcuts.NEW_DOCUMENT))
+  useHostEvent('search', query => services.events.emit('open-full-search', { query }))
   useHostEvent('open-event', openEvent)
   useHostEvent('open-preferences', settingsTab => utils.navigation.openSettings(settingsTab, 'Tray'))
   useHostEvent('quick-capture', captureLine)

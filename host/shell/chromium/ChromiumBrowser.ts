@@ -5,6 +5,7 @@ import type { BrowserPipe } from './BrowserPipe'
 import type { ChromiumWindow } from './ChromiumWindow'
 import { launchBrowser, type LaunchOptions, logFile, openAnotherWindow, windowArguments } from './launchBrowser'
 import { pageOrigin } from './PageServer'
+import { searchAddress } from './setBrowserPreferences'
 import { WindowPlacement } from './WindowPlacement'
 
 interface TargetInfo {
@@ -39,10 +40,14 @@ export class ChromiumBrowser {
   readonly openInTurn = createTurns()
   private onNewPage: ((page: BrowserPage) => void) | null = null
 
-  /** `onNewWindow` is called when the browser has taken the keys of a new page for a new window of its own. */
+  /**
+   * `onNewWindow` is called when the browser has taken the keys of a new page for a new window of its own, and `onSearch`
+   * when somebody has looked up words by its menu.
+   */
   constructor(
     private readonly options: LaunchOptions,
     private readonly onNewWindow: () => void,
+    private readonly onSearch: (words: string) => void,
   ) {}
 
   /** Whether a service in which the person signs in may have opened windows. */
@@ -157,5 +162,6 @@ export class ChromiumBrowser {
     // It may have been closed already.
     page.send('Page.close').catch(() => {})
     if (/^[\w-]+:\/\/new-?tab/.test(url)) this.onNewWindow()
+    if (url.startsWith(searchAddress)) this.onSearch(new URL(url).searchParams.get('words') ?? '')
   }
 }

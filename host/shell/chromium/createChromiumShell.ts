@@ -81,9 +81,11 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
     },
   })
   const { program, folder, headless, browserArguments: extra } = options
-  const browser = new ChromiumBrowser({ program, folder, headless, extra, port: server.port }, () => {
-    void firstWindow.then(() => commands.get('meta+n')?.())
-  })
+  const browser = new ChromiumBrowser(
+    { program, folder, headless, extra, port: server.port },
+    () => void firstWindow.then(() => commands.get('meta+n')?.()),
+    words => events.emit('search', words),
+  )
   watchSleep(() => events.emit('resume'))
   native?.onNotification?.(about => events.emit('notification', about))
 

@@ -5,6 +5,9 @@ import { scopedLogger } from '../../log/scopedLogger'
 
 const log = scopedLogger('browser')
 
+/** No browser asks at this port. Another address could still tell a proxy. */
+export const searchAddress = 'http://localhost:1/?words='
+
 const wanted = {
   // It would write passwords and passphrases to the disk, where everybody can read them.
   credentials_enable_service: false,
@@ -15,8 +18,7 @@ const wanted = {
       id: '1000',
       short_name: 'velnor',
       keyword: 'velnor',
-      // No browser asks at this port. Another address could still tell a proxy.
-      url: 'http://localhost:1/?{searchTerms}',
+      url: `${searchAddress}{searchTerms}`,
     },
   },
 }
