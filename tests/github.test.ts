@@ -134,13 +134,15 @@ test('a pull request shows its checks and activity, and a comment stays typed un
   expect(pull.comments).toHaveLength(1)
 })
 
-test('it becomes a page, in which pasted addresses become mentions', async () => {
+test('it becomes a page, in which pasted addresses become mentions, and links keep their names', async () => {
   await page.locator('.github-item .github-clip-button').click()
   await page.waitForSelector('.clip-chip::-p-text(#2)')
   await page.locator('#editor-wrapper .ProseMirror:has(p)').click()
   await paste(
-    'See https://github.com/acme/app/issues/1, https://elsewhere.example/a/b/issues/1 and https://github.com/acme/app/issues/99. More:',
+    'See https://github.com/acme/app/issues/1, https://elsewhere.example/a/b/issues/1 and https://github.com/acme/app/issues/99 ([why](https://github.com/acme/app/issues/1), “https://github.com/acme/app/issues/1”). More:',
   )
+  await page.waitForSelector('.ProseMirror a[href$="issues/1"]::-p-text(why)')
+  await page.waitForSelector('.ProseMirror a::-p-text(app/issues/1)')
   await page.locator(`.mention-line::-p-text("${issue.title}")`).hover()
   await page.waitForSelector('.mention-card::-p-text(speed)')
   // Another account may see what this one does not find, so that stays a mention as well.

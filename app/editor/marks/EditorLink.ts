@@ -12,10 +12,10 @@ import { openLinkedFile } from '../links/openLinkedFile'
 import { openLinkedPage } from '../links/openLinkedPage'
 import { readInMarkdown } from '../paste/markdown/readInMarkdown'
 import { asPasted } from '../paste/pasting'
-import { isOwnedAddress } from './addressOwners'
+import { hasName, isOwnedAddress } from './addressOwners'
 import { followDefinitions } from './followDefinitions'
 import { linkChanged } from './linkChanged'
-import { clearAddressIn, leaveAddress, leaveAtBlank, linkPasted, unlinkCode } from './writtenAddresses'
+import { leaveAddress, leaveAtBlank, linkPasted, unlinkCode } from './writtenAddresses'
 
 /** "[text](address)", but not "![text](address)", which is an image. */
 const typedLink = /(?<!!)\[([^[\]]+)\]\(([^)]+)\)$/
@@ -118,13 +118,14 @@ function pasteLink(type: MarkType, services: EditorContext['services']): Plugin 
     key: new PluginKey('handlePasteLink'),
     props: {
       handlePaste({ state, dispatch }, _event, { content }) {
-        const { doc, selection, schema, tr } = state
+        const { selection, schema, tr } = state
         if (selection.$from.parent.type.spec.code) return false
 
         const text = content.textBetween(0, content.size, '\n').trim()
         // To look for addresses in a long text takes a while, and no address has a blank.
         const link = /\s/.test(text) ? undefined : addressIn(text)
-        if (link?.value !== text || isOwnedAddress(text, services)) return false
+        const isNamed = hasName(state)
+        if (link?.value !== text || (!isNamed && isOwnedAddress(text, services))) return false
         // Plain text comes with the marks of the place where it is pasted.
         const marks = selection.$from.marks()
         let isLinked = false
@@ -132,10 +133,8 @@ function pasteLink(type: MarkType, services: EditorContext['services']): Plugin 
         if (isLinked) return false
 
         const mark = type.create({ href: link.href })
-        const selected = doc.textBetween(selection.from, selection.to, '\n')
-        if (selection.empty || clearAddressIn(selected, mayBeLinked))
-          tr.replaceSelectionWith(schema.text(text, mark.addToSet(marks)), false)
-        else tr.addMark(selection.from, selection.to, mark)
+        if (isNamed) tr.addMark(selection.from, selection.to, mark)
+        else tr.replaceSelectionWith(schema.text(text, mark.addToSet(marks)), false)
         tr.setSelection(Selection.near(tr.selection.$to, -1)).removeStoredMark(type)
         dispatch(asPasted(tr, { isFinished: true }))
         return true

@@ -5,7 +5,7 @@ import { find } from 'linkifyjs'
 import { isWriting } from '../lists/JoinedLists'
 import { changedPart } from '../paste/changedPart'
 import { isQuoted } from './isQuoted'
-import { isAddressOf } from './linksIn'
+import { isAddressOf, linksIn } from './linksIn'
 import { wordsIn, type Word } from './wordsIn'
 
 /** The address in a word, if only signs stand around it. */
@@ -93,13 +93,13 @@ export function leaveAtBlank(type: MarkType): Plugin {
 /** An address that is marked as code is a link no longer. */
 export function unlinkCode(type: MarkType): Plugin {
   return new Plugin({
-    appendTransaction(transactions, _before, { doc, tr }) {
-      for (const step of transactions.flatMap(({ steps }) => steps)) {
-        if (!(step instanceof AddMarkStep) || step.mark.type.name !== 'code') continue
-        doc.nodesBetween(step.from, step.to, (node, position) => {
-          const link = type.isInSet(node.marks)
-          if (link && isAddressOf(node, link)) tr.removeMark(position, position + node.nodeSize, link)
-        })
+    appendTransaction(transactions, before, { doc, tr }) {
+      const steps = transactions.flatMap(({ steps }) => steps)
+      if (!steps.some(step => step instanceof AddMarkStep && step.mark.type.name === 'code')) return null
+      const changed = changedPart(before.doc, doc)
+      for (const { from, to, node, link } of linksIn(doc, changed.from, changed.to, type)) {
+        const isCode = node.marks.some(({ type }) => type.name === 'code')
+        if (isCode && isAddressOf(node, link)) tr.removeMark(from, to, link)
       }
       return tr.docChanged ? tr : null
     },

@@ -1,6 +1,7 @@
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { namesVideo, videoStartOf, Youtube } from '@/shared/pageHtml'
 import type { EditorContext } from '../../EditorContext'
+import { hasName } from '../../marks/addressOwners'
 import { asPasted } from '../../paste/pasting'
 import { createEmbedView } from '../createEmbedView'
 import { insertBlocks } from '../insertBlocks'
@@ -27,9 +28,10 @@ export function createYoutube(context: EditorContext) {
         new Plugin({
           key: new PluginKey('youtubePaste'),
           props: {
-            handlePaste: ({ state: { selection, tr }, dispatch }, _event, { content }) => {
+            handlePaste: ({ state, dispatch }, _event, { content }) => {
+              const { selection, tr } = state
               const src = content.textBetween(0, content.size, '\n', '\ufffc').trim()
-              if (selection.$from.parent.type.spec.code || !namesVideo(src)) return false
+              if (selection.$from.parent.type.spec.code || !namesVideo(src) || hasName(state)) return false
               insertBlocks(tr, [this.type.create({ src, start: videoStartOf(src) })])
               dispatch(asPasted(tr, { isFinished: true }))
               return true
