@@ -274,7 +274,7 @@ test('mentions outlast that their project and their site are renamed', async () 
   jira.renameProject('LUNA', 'MOON')
 })
 
-test('beside a page, an issue is dragged into its text, and shows in its open panel', async () => {
+test('beside a page, an issue is dragged below its text, and shows in its open panel', async () => {
   await page.locator('[role="tree"] ::-p-text(Pack oxygen)').click()
   await page.waitForSelector('.clip-chip')
   await page.keyboard.down('Alt')
@@ -283,7 +283,7 @@ test('beside a page, an issue is dragged into its text, and shows in its open pa
   await page.locator('.jira-issue ::-p-text(Sew the flag)').hover()
   await page.mouse.down()
   // In many small steps, as a hand moves: the browser may take no notice of a single one.
-  const { x, y } = await (await page.$('.ProseMirror:not([data-title]) p'))!.clickablePoint()
+  const { x, y } = await (await page.$('.editor-footer'))!.clickablePoint()
   await page.mouse.move(x, y, { steps: 20 })
   await page.mouse.move(x + 1, y)
   await page.mouse.up()

@@ -17,8 +17,8 @@ import { uploadImages } from './uploadImages'
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
     imageComponent: {
-      /** Inserts the images among the files in place of the selection, or where they were dropped. */
-      uploadImage: (files: Iterable<File>, droppedAt?: { left: number; top: number }) => ReturnType
+      /** Inserts the images among the files in place of the selection. */
+      uploadImage: (files: Iterable<File>) => ReturnType
     }
   }
 }
@@ -48,12 +48,9 @@ export function createImageComponent(context: EditorContext) {
 
     addCommands: () => ({
       uploadImage:
-        (files, droppedAt) =>
-        ({ tr, view, dispatch }) => {
-          const place = droppedAt
-            ? { source: 'Drop' as const, position: dropPosition(view, droppedAt.left, droppedAt.top) }
-            : { source: 'Autocomplete' as const }
-          if (dispatch) uploadImages(context, tr, { files: [...files], ...place })
+        files =>
+        ({ tr, dispatch }) => {
+          if (dispatch) uploadImages(context, tr, { files: [...files], source: 'Autocomplete' })
           return true
         },
     }),
