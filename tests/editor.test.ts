@@ -2,6 +2,7 @@ import { writeFileSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Editor } from '@tiptap/core'
+import type { Plugin as EnginePlugin, PluginKey, Transaction } from '@tiptap/pm/state'
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { pageSchema } from '@/shared/pageHtml'
@@ -560,10 +561,22 @@ test.each([
     gives: '<p>a <a https://a.example>b.com</a></p>',
   },
   {
+    name: 'so does that of a video',
+    text: 'https://www.youtube.com/watch?v=dQw4w9WgXcQ',
+    on: '<p>see |this| first</p>',
+    gives: '<p>see <a https://www.youtube.com/watch?v=dQw4w9WgXcQ>this</a> first</p>',
+  },
+  {
     name: 'it takes the place of another one',
     text: 'https://a.example',
     on: '<p><a href="https://b.example">|https://b.example|</a></p>',
     gives: '<p><a https://a.example>https://a.example</a></p>',
+  },
+  {
+    name: 'and of one with a path',
+    text: 'https://a.example',
+    on: '<p>see |b.com/c| first</p>',
+    gives: '<p>see <a https://a.example>https://a.example</a> first</p>',
   },
   {
     name: 'words behind a link stay outside',
@@ -707,6 +720,63 @@ test.each([
       '<pre><code class="language-js">- e\n\nf</code></pre><p></p>',
   },
   {
+    name: 'links and code in one list are read',
+    text: '- see [a](https://a.example/b)\n- run `c`',
+    on: '<p>|</p>',
+    gives: `<ul>${item('<p>see <a https://a.example/b>a</a></p>', '<p>run <code>c</code></p>')}</ul><p></p>`,
+  },
+  {
+    name: 'whole lines go above the line at whose start they are put',
+    text: '- a\n\nb\n',
+    on: '<h1>|c</h1><p></p>',
+    gives: `<ul>${item('<p>a</p>')}</ul><p>b</p><h1>c</h1><p></p>`,
+  },
+  {
+    name: 'in a list, too',
+    text: '- a\n',
+    on: `<ul>${item('[x] |c')}</ul><p></p>`,
+    gives: `<ul>${item('<p>a</p>', '[x] c')}</ul><p></p>`,
+  },
+  {
+    name: 'before a task they are tasks',
+    text: 'a\nb\n',
+    on: `<ul>${item('[x] |c')}</ul><p></p>`,
+    gives: `<ul>${item('[ ] a', '[ ] b', '[x] c')}</ul><p></p>`,
+  },
+  {
+    name: 'code ends above the words before which it stands',
+    text: '```\na\n```',
+    on: '<p>b|c</p>',
+    gives: '<p>b</p><pre><code>a</code></pre><p>c</p>',
+  },
+  {
+    name: 'a list of a web page keeps apart from the words at both its ends',
+    text: '<ul><li>a</li><li>b</li></ul>',
+    type: 'text/html',
+    on: '<p>x|y</p>',
+    gives: `<p>x</p><ul>${item('<p>a</p>', '<p>b</p>')}</ul><p>y</p>`,
+  },
+  {
+    name: 'and from an item',
+    text: '<ul><li>a</li><li>b</li></ul>',
+    type: 'text/html',
+    on: `<ul>${item('[x] c|', '[ ] d')}</ul><p></p>`,
+    gives: `<ul>${item('[x] c', '<p>a</p>', '<p>b</p>', '[ ] d')}</ul><p></p>`,
+  },
+  {
+    name: 'a last line without its line break goes on with the words, which stay what they are',
+    text: 'a\nb',
+    on: `<ul>${item('[x start="date:0"] |c')}</ul><p></p>`,
+    gives: `<ul>${item('[ ] a', '[x start="date:0"] bc')}</ul><p></p>`,
+  },
+  {
+    name: 'signs that a web page shows as text are read in a list, too',
+    text: '<div>- b</div><div>- `c`</div>',
+    type: 'text/html',
+    on: `<ul>${item('<p>a</p>', '<p>|</p>')}</ul><p></p>`,
+    gives: `<ul>${item('<p>a</p>', '<p>b</p>', '<p><code>c</code></p>')}</ul><p></p>`,
+  },
+  {
     name: 'the line behind whose words it stands is not read as markdown, and those below are',
     text: 'c\n- d',
     on: '<p>24. a, b |</p>',
@@ -781,6 +851,77 @@ test.each([
   await paste(text, type)
   if (isPlain) await page.keyboard.up('Shift')
   await expectShown(gives)
+})
+
+test.each(['README.md', 'ARCHITECTURE.md', 'docs/backend.md', 'docs/sync.md'])(
+  'pasted, %s has all its words and lines in the file, too',
+  async name => {
+    const text = await readFile(name, 'utf8')
+    const lettersOf = (markdown: string) => {
+      return markdown.split('\n').flatMap(line => line.replace(/[^\p{L}\p{N}]/gu, '') || [])
+    }
+    await write('<p>Above|</p><p>Below</p>')
+    await paste(`\n${text}`)
+    await eventually(async () => expect(lettersOf(await file('Plan'))).toEqual(lettersOf(`Above\n${text}\nBelow`)))
+  },
+)
+
+test('where something fails while a text is pasted, its lines come in as they are, and it is reported', async () => {
+  await write('<p>a|</p>')
+  const reported = new Promise(resolve => page.once('pageerror', resolve))
+  await page.$eval('.ProseMirror', element => {
+    const { editor } = element as unknown as { editor: Editor }
+    const Plugin = editor.state.plugins[0]!.constructor as typeof EnginePlugin
+    const appendTransaction = ([change]: readonly Transaction[]) => {
+      if (change!.getMeta('uiEvent') === 'paste') throw new Error('This is meant to fail')
+      return null
+    }
+    editor.registerPlugin(new Plugin({ key: { key: 'failing$' } as unknown as PluginKey, appendTransaction }))
+  })
+  await paste('b\n- c')
+  await page.$eval('.ProseMirror', element => {
+    const { editor } = element as unknown as { editor: Editor }
+    editor.unregisterPlugin('failing')
+  })
+  await expectShown('<p>ab</p><p>- c</p>')
+  await reported
+})
+
+test.each([
+  { copied: '```\na\nb\n```', on: '<p>x|</p><p>y</p>', gives: '<p>x</p>{code}<p>c</p><p>y</p>' },
+  { copied: '```\na\nb\n```', on: '<p>x|</p><p></p><p>y</p>', gives: '<p>x</p>{code}<p>c</p><p>y</p>' },
+  { copied: '<pre>a\nb</pre>', on: '<p>|</p><p>y</p>', gives: '{code}<p>c</p><p>y</p>' },
+  { copied: '<pre>a\nb</pre>', on: '<h1>|y</h1><p></p>', gives: '{code}<h1>cy</h1><p></p>' },
+  {
+    copied: '<pre>a\nb</pre>',
+    on: `${grid(['|', 'y'])}<p></p>`,
+    gives: '<table><tbody><tr><td>{code}<p>c</p></td><td><p>y</p></td></tr></tbody></table><p></p>',
+  },
+])('whoever pastes code on $on writes on below it', async ({ copied, on, gives }) => {
+  await write(on)
+  await paste(copied, copied.startsWith('<') ? 'text/html' : 'text/plain')
+  await press('"c"')
+  await expectShown(gives.replace('{code}', '<pre><code>a\nb</code></pre>'))
+})
+
+test('words that are dragged below the text stay where they are, and others go to its end', async () => {
+  await write('<p>|word| a</p><p>b</p>')
+  const [word, below] = [await boxOf(page, '.ProseMirror p'), await boxOf(page, '.editor-footer')]
+  await page.mouse.move(word.x + 5, word.y + word.height / 2)
+  await page.mouse.down()
+  await page.mouse.move(below.x + 50, below.y + 50, { steps: 10 })
+  await page.mouse.up()
+  await page.waitForFunction(() => {
+    return !(document.querySelector('.ProseMirror') as unknown as { editor: Editor }).editor.view.dragging
+  })
+  await page.$eval('.editor-footer', footer => {
+    const dataTransfer = new DataTransfer()
+    dataTransfer.setData('text/plain', 'c')
+    const { x, y } = footer.getBoundingClientRect()
+    const place = { clientX: x + 50, clientY: y + 50 }
+    footer.dispatchEvent(new DragEvent('drop', { ...place, dataTransfer, bubbles: true, cancelable: true }))
+  })
+  await expectShown('<p>word a</p><p>bc</p>')
 })
 
 test.each(['https://b.example', 'https://www.youtube.com/watch?v=dQw4w9WgXcQ'])(

@@ -142,14 +142,14 @@ test.each([
     'an item keeps what hangs below it',
     `<ul><li><p>b|c</p><ul>${items('d')}</ul></li>${items('e')}</ul>`,
     { 'text/html': code },
-    `<ul><li><p>bc</p><ul>${items('d')}</ul></li></ul>${code}<ul>${items('e')}</ul>`,
+    `<ul><li><p>bc</p><ul>${items('d')}</ul></li></ul>${code}<p></p><ul>${items('e')}</ul>`,
   ],
   [
     'what follows in nested lists goes on below it',
     `<ul><li><p>a</p><ol><li><p>b</p><ul>${items('c|', 'd')}</ul></li>${items('e')}</ol></li>${items('f')}</ul>`,
     { 'text/html': code },
     `<ul><li><p>a</p><ol><li><p>b</p><ul>${items('c')}</ul></li></ol></li></ul>${code}` +
-      `<ul>${items('d')}</ul><ol start="2">${items('e')}</ol><ul>${items('f')}</ul>`,
+      `<p></p><ul>${items('d')}</ul><ol start="2">${items('e')}</ol><ul>${items('f')}</ul>`,
   ],
   [
     'markdown is read',

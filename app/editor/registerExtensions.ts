@@ -60,6 +60,7 @@ import { EmptyLinePasteHandler } from './paste/EmptyLinePasteHandler'
 import { ForeignPaste } from './paste/ForeignPaste'
 import { MarkdownPaste } from './paste/markdown/MarkdownPaste'
 import { createOrdinaryClipboard } from './paste/OrdinaryClipboard'
+import { PastedAnyway } from './paste/PastedAnyway'
 import { PastedBack } from './paste/PastedBack'
 import { PastedCells } from './paste/PastedCells'
 import { PastedWords } from './paste/PastedWords'
@@ -157,6 +158,7 @@ basic(({ services }) => (services.utils.isMobile ? AndroidEnter : []))
 full(createTemplatePicker)
 full(createJiraIssue)
 basic(context => [
+  PastedAnyway,
   PastedBack,
   EmptyLinePasteHandler,
   CopiedText,

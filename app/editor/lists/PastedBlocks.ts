@@ -3,14 +3,17 @@ import { Slice, type Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { insertPictures, isPicture } from '../embeds/image/insertPictures'
-import { insertBlocks } from '../embeds/insertBlocks'
+import { caretBehind, insertBlocks } from '../embeds/insertBlocks'
 import { asPasted, ownCopy } from '../paste/pasting'
+import { standsApart } from '../paste/standsApart'
+import { staysBeforeWords } from '../paste/staysBesideWords'
 import { fitsIntoList } from './fitsIntoList'
 import { isInList } from './insertBesideList'
 
 /**
  * Pastes blocks that cannot be in a list, such as a table, between two items. The engine would split the list and add
- * empty items. Elsewhere it would join code with the words beside it, and what is typed behind a picture with those below.
+ * empty items. Elsewhere it would join lists and code with the words beside them, and what is typed behind a picture with
+ * those below.
  */
 export const PastedBlocks = Extension.create({
   name: 'pastedBlocks',
@@ -25,20 +28,19 @@ function handlePaste(view: EditorView, { clipboardData }: ClipboardEvent, slice:
   const blocks = slice.content.content
   if (blocks.length === 0) return false
   if (blocks.every(isPicture)) insertPictures(tr, blocks)
-  else if (!isInList(selection.$from)) return pasteCode(view, clipboardData?.getData('text/html') ?? '', slice)
+  else if (!isInList(selection.$from)) return pasteApart(view, clipboardData?.getData('text/html') ?? '', slice)
   else if (fitsIntoList(blocks) || !blocks.every(isWhole)) return false
   else insertBlocks(tr, blocks)
   dispatch(asPasted(tr))
   return true
 }
 
-/** Several lines of code from elsewhere stay a block. What was copied here can be a part of one. */
-function pasteCode({ state, dispatch }: EditorView, html: string, { content, openStart, openEnd }: Slice): boolean {
-  const [isFirst, isLast] = [content.firstChild, content.lastChild].map(block => {
-    return block?.type.spec.code && block.textContent.includes('\n')
-  })
+/** Lists, quotes and code from elsewhere stay blocks. What was copied here can be a part of one. */
+function pasteApart({ state, dispatch }: EditorView, html: string, { content, openStart, openEnd }: Slice): boolean {
+  const [isFirst, isLast] = [content.firstChild, content.lastChild].map(standsApart)
   if (!(isFirst || isLast) || html.includes(ownCopy) || state.selection.$from.parent.type.spec.code) return false
   const tr = state.tr.replaceSelection(new Slice(content, isFirst ? 0 : openStart, isLast ? 0 : openEnd))
+  if (isLast && !staysBeforeWords(state.selection)) caretBehind(tr, content.lastChild!)
   dispatch(asPasted(tr))
   return true
 }

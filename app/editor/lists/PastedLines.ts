@@ -2,10 +2,11 @@ import { Extension } from '@tiptap/core'
 import { Fragment, Slice, type Node, type ResolvedPos } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { isList } from '@/shared/pageHtml'
+import { insertBlocks } from '../embeds/insertBlocks'
 import { readMarkdownLines } from '../paste/markdown/readMarkdownLines'
 import { toParagraphs } from '../paste/markdown/toParagraphs'
-import { asPasted, leaveToEngine, ownCopy } from '../paste/pasting'
-import { staysBesideWords } from '../paste/staysBesideWords'
+import { asPasted, copiedHere, leaveToEngine, ownCopy } from '../paste/pasting'
+import { staysBeforeWords } from '../paste/staysBesideWords'
 import { fitsIntoList } from './fitsIntoList'
 import { isInList } from './insertBesideList'
 import { itemNumber } from './listNumbers'
@@ -28,7 +29,10 @@ export const PastedLines = Extension.create({
           const lines = toParagraphs(text, schema)
           const paragraphs = lines.filter(({ textContent }) => textContent.trim())
           const isOneLine = paragraphs.length < 2
-          if (isOneLine && staysBesideWords(selection)) return leaveToEngine
+          const [startsBelow, isEnded] = [lines[0], lines.at(-1)].map(line => !line!.textContent.trim())
+          const isBehindWords = $context.parentOffset > 0
+          const isBeforeWords = staysBeforeWords(selection, $context)
+          if (isOneLine && (isBehindWords || (isBeforeWords && !isEnded))) return leaveToEngine
           const due = itemNumber($context)
           const whole = readMarkdownLines(lines, schema, due)
           if (whole && !fitsIntoList(whole)) return isOneLine ? leaveToEngine : new Slice(Fragment.from(whole), 0, 0)
@@ -36,21 +40,37 @@ export const PastedLines = Extension.create({
           const markdown = readMarkdownLines(paragraphs, schema, due)
           if (!markdown && isOneLine) return leaveToEngine
           const items = markdown ?? linesLike($context, paragraphs)
-          // A list begins below the words behind which it is pasted.
-          const isBelow = isList(items[0]!.type) && $context.parentOffset > 0
-          return toItems($context, isBelow ? [schema.nodes.paragraph!.create(), ...items] : items)
+          // A list begins below the words behind which it is pasted, and ends above those before which. So do whole lines.
+          const isBelow = isBehindWords && (startsBelow || isList(items[0]!.type))
+          const isAbove = isBeforeWords && (isEnded || isList(items.at(-1)!.type))
+          return toItemsApart($context, items, isBelow, isAbove)
         },
 
         // Lines copied from a web page or from a page of ours come as paragraphs. The engine would put them below the
         // item, or split the list.
         handlePaste({ state: { selection, tr }, dispatch }, { clipboardData }, { content }) {
           const html = clipboardData?.getData('text/html')
-          if (!html || otherBlocks.test(html) || !isInList(selection.$from)) return false
+          if (!html || !isInList(selection.$from)) return false
+          const hasOnlyLists = content.childCount > 0 && content.content.every(({ type }) => isList(type))
+          if (hasOnlyLists && !copiedHere.test(html)) {
+            const { $from } = selection
+            const items = toItemsApart($from, content.content, $from.parentOffset > 0, staysBeforeWords(selection))
+            dispatch(asPasted(tr.replaceSelection(items)))
+            return true
+          }
+          if (otherBlocks.test(html)) return false
           if (html.includes(ownCopy) && content.content.some(({ type }) => type.name !== 'paragraph')) return false
-          const lines: Node[] = []
-          content.descendants(node => void (node.isTextblock && node.content.size > 0 && lines.push(node)))
+          const all: Node[] = []
+          content.descendants(node => void (node.isTextblock && all.push(node)))
+          const lines = all.filter(({ content }) => content.size > 0)
           if (lines.length < 2) return false
-          tr.replaceSelection(toItems(selection.$from, linesLike(selection.$from, lines)))
+          const { $from } = selection
+          const read = (given: Node[]) => {
+            return html.includes(ownCopy) ? null : readMarkdownLines(given, tr.doc.type.schema, itemNumber($from))
+          }
+          const whole = read(all)
+          if (whole && !fitsIntoList(whole)) insertBlocks(tr, whole)
+          else tr.replaceSelection(toItems($from, read(lines) ?? linesLike($from, lines)))
           dispatch(asPasted(tr))
           return true
         },
@@ -61,6 +81,12 @@ export const PastedLines = Extension.create({
 
 export function linesLike({ parent }: ResolvedPos, lines: readonly Node[]): Node[] {
   return lines.map(({ content }) => parent.type.create(null, content))
+}
+
+/** Items that begin below the words of this line, or end above them. */
+function toItemsApart($line: ResolvedPos, blocks: readonly Node[], isBelow: boolean, isAbove: boolean): Slice {
+  const emptyLine = linesLike($line, [$line.parent.type.create()])
+  return toItems($line, [...(isBelow ? emptyLine : []), ...blocks, ...(isAbove ? emptyLine : [])])
 }
 
 function toItems($line: ResolvedPos, blocks: readonly Node[]): Slice {

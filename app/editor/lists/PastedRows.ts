@@ -4,13 +4,15 @@ import { Plugin, PluginKey, type Selection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { isList } from '@/shared/pageHtml'
 import { isInList } from './insertBesideList'
-import { asPasted, copiedHere } from '../paste/pasting'
+import { isWritten } from '../paste/markdown/isWritten'
+import { asPasted } from '../paste/pasting'
+import { standsApart } from '../paste/standsApart'
 import { linesLike } from './PastedLines'
 
 /**
- * Whole lines that were copied here with their line break (Shift+ArrowDown) go above the line at whose start they are
- * pasted, or take the place of other whole lines. The engine would write the first of them into that line: an open task
- * would become done because the one below is, and would take over its date.
+ * Lines, lists, quotes and code go above the line at whose start they are pasted, or take the place of other whole lines.
+ * Only a last line without its line break goes on with the words there. The engine would write the first of them into that
+ * line: an open task would become done because the one below is, and would take over its date.
  */
 export const PastedRows = Extension.create({
   name: 'pastedRows',
@@ -19,13 +21,18 @@ export const PastedRows = Extension.create({
 
 function handlePaste({ dispatch, state }: EditorView, { clipboardData }: ClipboardEvent, slice: Slice): boolean {
   const { selection, tr } = state
-  if (!endsWithLineBreak(slice) || !copiedHere.test(clipboardData?.getData('text/html') ?? '')) return false
+  const { content } = slice
+  const line = lastLine(slice)
+  const isEnded = line?.content.size === 0
+  const isApart = !isEnded && standsApart(content.lastChild) && !isWritten(clipboardData)
+  const above = isApart ? content : withoutLine(content, line)
+  if (above.size === 0) return false
   if (hasWholeLines(selection)) tr.deleteSelection()
   const { $from, empty } = tr.selection
   const isText = $from.parent.isTextblock && $from.parent.content.size > 0 && !$from.parent.type.spec.code
   if (!empty || !isText || $from.parentOffset > 0) return false
 
-  const blocks = withoutLastLine(slice.content).content.map(withWholeItems)
+  const blocks = above.content.map(withWholeItems)
   const { listItem } = state.schema.nodes
   const rows = isInList($from)
     ? blocks.flatMap(block => {
@@ -35,8 +42,10 @@ function handlePaste({ dispatch, state }: EditorView, { clipboardData }: Clipboa
     : blocks
   const $line = tr.doc.resolve(isInList($from) ? $from.before(-1) : $from.before())
   const isFitting = $line.parent.canReplace($line.index(), $line.index(), Fragment.from(rows))
-  if (!rows.length || !isFitting || !rows.every(isValid)) return false
-  dispatch(asPasted(tr.insert($line.pos, rows)))
+  if (!isFitting || !rows.every(isValid)) return false
+  tr.insert($line.pos, rows)
+  if (!isApart) tr.insert(tr.selection.from, line!.content)
+  dispatch(asPasted(tr))
   return true
 }
 
@@ -44,15 +53,18 @@ function hasWholeLines({ $from, $to }: Selection): boolean {
   return !$from.sameParent($to) && $from.parentOffset === 0 && $to.parentOffset === 0 && $to.parent.isTextblock
 }
 
-function endsWithLineBreak({ content, openEnd }: Slice): boolean {
+/** The line with which it ends, and which can go on. It is empty behind a line break. Cells have none. */
+function lastLine({ content, openEnd }: Slice): Node | null {
   let last = content.lastChild
+  if (last?.type.spec.tableRole) return null
   for (let depth = 1; depth < openEnd; depth++) last = last?.lastChild ?? null
-  return openEnd > 0 && last !== null && last.isTextblock && last.content.size === 0 && last !== content.firstChild
+  return openEnd > 0 && last?.isTextblock && !last.type.spec.code ? last : null
 }
 
-function withoutLastLine(content: Fragment): Fragment {
-  const last = content.lastChild!
-  const rest = last.isTextblock ? Fragment.empty : withoutLastLine(last.content)
+function withoutLine(content: Fragment, line: Node | null): Fragment {
+  const last = content.lastChild
+  if (!line || !last) return Fragment.empty
+  const rest = last === line ? Fragment.empty : withoutLine(last.content, line)
   const others = content.cut(0, content.size - last.nodeSize)
   return rest.size > 0 ? others.addToEnd(last.copy(rest)) : others
 }

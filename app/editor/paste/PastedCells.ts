@@ -1,6 +1,6 @@
 import { Extension } from '@tiptap/core'
 import { Fragment, Slice, type Node } from '@tiptap/pm/model'
-import { EditorState, Plugin, PluginKey, Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { EditorState, Plugin, PluginKey, Selection, type Transaction } from '@tiptap/pm/state'
 import {
   __clipCells as clipCells,
   __insertCells as insertCells,
@@ -16,7 +16,7 @@ import { Transform } from '@tiptap/pm/transform'
 import type { EditorView } from '@tiptap/pm/view'
 import { alignCells } from '../blocks/alignCells'
 import { insertRow } from '../blocks/insertRow'
-import { insertBlocks } from '../embeds/insertBlocks'
+import { goBelow, insertBlocks } from '../embeds/insertBlocks'
 import { isInList } from '../lists/insertBesideList'
 import { asPasted, ownCopy } from './pasting'
 
@@ -137,10 +137,5 @@ function setCaretBehindTable(transaction: Transaction): void {
   const { $from } = transaction.selection
   let { depth } = $from
   while (depth > 0 && $from.node(depth).type.spec.tableRole !== 'table') depth--
-  if (depth === 0) return
-  const behind = $from.after(depth)
-  const next = transaction.doc.resolve(behind).nodeAfter
-  const isLine = next?.type.name === 'paragraph' && next.content.size === 0
-  if (!isLine) transaction.insert(behind, transaction.doc.type.schema.nodes.paragraph!.create())
-  transaction.setSelection(TextSelection.create(transaction.doc, behind + 1))
+  if (depth > 0) goBelow(transaction, $from.after(depth))
 }

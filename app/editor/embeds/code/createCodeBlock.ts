@@ -12,6 +12,7 @@ import * as code from './codeCommands'
 import { createHighlighting } from './createHighlighting'
 import { keepCodeLines } from './keepCodeLines'
 import { languageOf } from './languageOf'
+import { leavePastedCode } from './leavePastedCode'
 import { writeOutElements } from './writeOutElements'
 
 /** "```" and a blank begin a block of code, with a language if one stands between them: "```c++". */
@@ -91,7 +92,13 @@ export function createCodeBlock({ bubbleMenuExceptions, config, services }: Edit
 
     addProseMirrorPlugins() {
       const lineEnds = services.utils.isWindows ? [windowsLineEnds(this.type)] : []
-      return [createHighlighting(this.type), keepCodeLines(), githubCodePaste(this.type), ...lineEnds]
+      return [
+        createHighlighting(this.type),
+        keepCodeLines(),
+        githubCodePaste(this.type),
+        leavePastedCode(this.type),
+        ...lineEnds,
+      ]
     },
   }).configure(config.codeblock)
 }

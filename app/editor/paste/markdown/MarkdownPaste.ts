@@ -5,6 +5,7 @@ import { Mapping } from '@tiptap/pm/transform'
 import { blocksWithId } from '@/shared/pageHtml'
 import { nextNumber } from '../../lists/listNumbers'
 import { leaveToEngine } from '../pasting'
+import { staysBeforeWords } from '../staysBesideWords'
 import { isWritten } from './isWritten'
 import { readMarkdownLines } from './readMarkdownLines'
 import { toParagraphs } from './toParagraphs'
@@ -23,15 +24,19 @@ export const MarkdownPaste = Extension.create({
         key: new PluginKey('markdownPaste'),
         props: {
           // Keeps the empty lines, which the engine would drop. In markdown they separate blocks, in letters paragraphs.
-          clipboardTextParser(text, $context, isPlain) {
+          clipboardTextParser(text, $context, isPlain, { state: { selection } }) {
             const { schema } = $context.doc.type
-            const lines = withoutLineEnd(toParagraphs(text, schema))
+            const isAbove = staysBeforeWords(selection, $context)
+            const all = toParagraphs(text, schema)
+            const lines = isAbove ? all : withoutLineEnd(all)
             const blocks = isPlain ? null : readMarkdownLines(lines, schema)
             if (isPlain || !(blocks || emptyLineBetween.test(text))) return leaveToEngine
-            // A list or code begins below the words behind which it is pasted.
-            const isBelow =
-              blocks && blocks[0]!.type.name !== 'paragraph' && lines.length > 1 && $context.parentOffset > 0
-            return Slice.maxOpen(Fragment.from(isBelow ? [lines[0]!.type.create(), ...lines] : lines))
+            // A list or code has lines of its own, below the words behind which it is pasted, and above those before which.
+            const isOwn = (block?: Node) => block && block.type.name !== 'paragraph' && lines.length > 1
+            const emptyLine = schema.nodes.paragraph!.create()
+            const above = isOwn(blocks?.[0]) && $context.parentOffset > 0 ? [emptyLine] : []
+            const below = isOwn(blocks?.at(-1)) && isAbove ? [emptyLine] : []
+            return Slice.maxOpen(Fragment.from([...above, ...lines, ...below]))
           },
           handleDOMEvents: {
             paste: (_view, { clipboardData }) => {
@@ -46,10 +51,12 @@ export const MarkdownPaste = Extension.create({
           const event: unknown = transactions[0]?.getMeta('uiEvent')
           const pasted = (event === 'paste' || event === 'drop') && isRead ? pastedPart(transactions) : null
           if (!pasted) return null
-          const $start = doc.resolve(pasted.from)
-          // The line behind whose words it was pasted stays what it is.
+          // The line behind whose words it was pasted stays what it is, and so does that before whose words it ends.
+          const [$start, $end] = [doc.resolve(pasted.from), doc.resolve(pasted.to)]
           const from = $start.parent.isTextblock && $start.parentOffset > 0 ? $start.after() : pasted.from
-          const runs = findParagraphs(doc, from, pasted.to)
+          const endsInWords = $end.parent.isTextblock && $end.parentOffset < $end.parent.content.size
+          const to = endsInWords && !$end.sameParent($start) ? $end.before() : pasted.to
+          const runs = findParagraphs(doc, from, to)
           // The numbers of several lines tell by themselves whether they are those of a list.
           const isOneLine = runs.length === 1 && runs[0]!.paragraphs.length === 1
           for (const run of runs.reverse()) replaceRun(tr, run, isOneLine ? nextNumber(doc, run.start) : undefined)
