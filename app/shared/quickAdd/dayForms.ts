@@ -38,12 +38,12 @@ const days: Form[] = [
   [`(?<one>${number})/(?<other>${number})(?:/${shortYear})?`, readFigures],
   [`(?<one>${number})\\.(?<other>${number})\\.${shortYear}?`, readFigures],
   [`(?<lead>(?:this |next |the )coming |this |next )?(?<days>${weekday}(?:${and}${weekday})*)\\.?`, readWeekdays],
-  [`(?<name>${weekday}),? (?<date>1[3-9]|2\\d|3[01])(?! (?:of |${months}))`, readNumberedWeekday],
+  [`(?<name>${weekday}),? (?<date>1[3-9]|2\\d|3[01])(?!${to}\\d| (?:of |${months}))`, readNumberedWeekday],
   [`(?<name>${weekday}),? (?<date>${number})\\.(?:0[1-9]|1[0-2])(?!\\.)`, readNumberedWeekday],
   // With an hour, "mon-fri" is every one of these days.
   [`(?<first>${weekday})${to}(?<last>${weekday})(?:(?= (?:at )?(?<clock>\\d))|)`, readWeekdayRange],
   [`(?:the )?${ordinal}(?: of (?:the|every|each) month)?`, readDayOfMonth],
-  [`(?<=on )(?<date>${number})`, said => ({ ...readDayOfMonth(said), needs: 'day before' })],
+  [`(?<=\\bon )(?<date>${number})`, said => ({ ...readDayOfMonth(said), needs: 'day before' })],
   [
     `(?:the )?(?<place>[1-4](?:st|nd|rd|th)|first|second|third|fourth|last) (?<name>${weekday}|day)(?: ${ofMonth})?`,
     readPlace,
@@ -149,11 +149,13 @@ function readWeekdays({ every, lead, days = '' }: Said, now: Date): Meaning | nu
   return !lead && /^(?:wed|sat|sun)$/i.test(days) ? { ...meaning, needs: 'company' } : meaning
 }
 
-/** "Friday 22" can be a later friday, or 22 of something, and "friday 22.05" a date or an hour. */
-function readNumberedWeekday({ name = '', date = '' }: Said, now: Date): null | undefined {
+/** "Friday 22" is the coming friday if that is the 22nd. Otherwise it can be a later one, or 22 of something. */
+function readNumberedWeekday({ every, name = '', date = '' }: Said, now: Date): Meaning | null | undefined {
   const { fits } = onWeekdays(weekdaysOf(name))
-  const later = Array.from({ length: 28 }, (_, count) => addDays(now, count + 7))
-  return later.some(day => fits!(day) && day.getDate() === parseInt(date)) ? null : undefined
+  const days = Array.from({ length: 35 }, (_, count) => addDays(now, count))
+  const place = days.findIndex(day => fits!(day) && day.getDate() === parseInt(date))
+  if (place >= 7) return null
+  return every || place < 0 ? undefined : onDay(days[place]!)
 }
 
 function readNextWeek({ before, after }: Said, now: Date): Meaning {

@@ -30,8 +30,8 @@ export const hourForms: Form[] = [
   [`(?<lead>between )(?<from>${clock}) and (?<to>${clock})`, readHours],
   // "Friday 10 eggs" names eggs.
   [
-    `(?:(?<from>${hour})${to}(?<to>${hour})|(?<clock>1[0-2]|[1-9]|0\\d[0-5]\\d))(?=[.!)]*\\s*$|,? (?:with|at|in|for) )`,
-    ({ from, to, clock }) => ({ clocks: readClocks(clock ? [clock] : [from!, to!]), needs: 'day before' }),
+    `(?:(?<from>${hour})${to}(?<to>${hour})|(?<clock>1\\d|2[0-3]|[1-9]|0\\d[0-5]\\d))(?=[.!)]*\\s*$|,? (?:with|at|in|for) )`,
+    readBareHours,
   ],
 ]
 
@@ -60,6 +60,12 @@ function readHours({ lead, from = '', to }: Said, _: Date, { pm_bias }: Quickadd
   const isOnClock = isExact || clocks[0]!.minutes <= HALF_DAY || !pm_bias
   const isClear = to ? isExact || lead === 'from ' : lead ? isOnClock : isRound
   return { clocks, ...(isClear ? {} : { needs: 'day' }) }
+}
+
+/** With a clock of twelve hours, "friday 18" is none. */
+function readBareHours({ from, to, clock }: Said, _: Date, { pm_bias }: QuickaddOptions): Meaning | undefined {
+  if (clock && clock.length < 3 && parseInt(clock) > 12 && pm_bias) return undefined
+  return { clocks: readClocks(clock ? [clock] : [from!, to!]), needs: 'day before' }
 }
 
 /** Whoever writes "7-19:30" has a clock of 24 hours. */

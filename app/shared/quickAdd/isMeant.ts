@@ -20,12 +20,20 @@ const goesOn =
 const beginning = /(?:^|[.:;!?(–—]|\s-)\s*(?:(?:on|by|at|in) )?$/i
 const determiner = /\b(?:the|an?|this|my|our|your|his|her|their) $/i
 
-/** "1/2" and "sun" are days beside other words of time. "Sun" is one where another place tells an hour, too. */
+/** "Where we sat", "plants that need sun". */
+const otherSense = /\bwhere\b|\b(?:i|we|you|he|she|they|who|and|direct|full|in|into|more|much|needs?|newly|no|some) $/i
+
+/**
+ * "1/2" and "sun" are days beside other words of time. "Sun" is one where another place tells an hour, too, and at the end
+ * of a line.
+ */
 export function hasCompany(text: string, phrase: Phrase, phrases: Phrase[]): boolean {
   const [first, ...others] = phrase.words
   const before = text.slice(0, phrase.index)
   if (first?.needs !== 'company' || others.length > 0 || introduced.test(before)) return true
-  return first.comes === 'week' && !determiner.test(before) && phrases.some(namesHour) && tellsTime(text, phrase)
+  if (first.comes !== 'week' || determiner.test(before) || !tellsTime(text, phrase)) return false
+  const isLast = /[a-z]/.test(phrase.text) && /\S $/.test(before) && /^\W*$/.test(text.slice(endOf(phrase)))
+  return phrases.some(namesHour) || (isLast && !otherSense.test(before))
 }
 
 /** Whether the words say when something takes place. */

@@ -232,6 +232,12 @@ describe('the assistant’s parser', () => {
     ['meeting on 5th floor friday', 'meeting on 5th floor', '2025-03-14', ''],
     ['soccer sat at Lincoln Park 9am', 'soccer at Lincoln Park', '2025-03-15 09:00', ''],
     ['soccer sat Lincoln Park 9am', 'soccer Lincoln Park', '2025-03-15 09:00', ''],
+    ['call dad sun', 'call dad', '2025-03-16', ''],
+    ['Mom birthday Sat', 'Mom birthday', '2025-03-15', ''],
+    ['standup mon 9', 'standup', '2025-03-17 09:00', ''],
+    ['dentist mon 17', 'dentist', '2025-03-17', ''],
+    ['dentist friday 14, 3pm', 'dentist', '2025-03-14 15:00', ''],
+    ['course monday 17 to 19', 'course', '2025-03-17 17:00 / 2025-03-17 19:00', ''],
     ['Sat soccer 9am', 'soccer', '2025-03-15 09:00', ''],
     ['Mon gym 6pm', 'gym', '2025-03-17 18:00', ''],
     ['buy sun cream at 5pm', 'buy sun cream', '2025-03-12 17:00', ''],
@@ -248,6 +254,9 @@ describe('the assistant’s parser', () => {
   test.each([
     'write the daily report',
     'buy sun cream now',
+    'fix the chair where we sat',
+    'plants need sun',
+    'register Emma for SAT',
     'read for 2 hours',
     'walk 30 min',
     'end of the week',
@@ -377,6 +386,13 @@ describe('the assistant’s parser', () => {
     expect(reply).toMatchObject({ text: 'fly', start: '2025-05-04T07:00:00' })
     const evening = answerQuickadd({ data: 'eat tomorrow at 7 in the evening', ts, pm_bias: false, date_format: 'EU' })
     expect(evening).toMatchObject({ text: 'eat', start: '2025-03-13T19:00:00' })
+    const numbered = ['gym mon 17', 'gym mon 18'].map(data =>
+      answerQuickadd({ data, ts, pm_bias: false, date_format: 'EU' }),
+    )
+    expect(numbered).toMatchObject([
+      { text: 'gym', date: '2025-03-17' },
+      { text: 'gym', start: '2025-03-17T18:00:00' },
+    ])
     const american = answerQuickadd({ data: 'dinner Dec 24 at 18:00', ts, pm_bias: false, date_format: 'EU' })
     expect(american).toMatchObject({ text: 'dinner', start: '2025-12-24T18:00:00' })
   })
