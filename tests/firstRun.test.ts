@@ -1,7 +1,8 @@
-import { readdir, readFile } from 'node:fs/promises'
+import { appendFile, readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { toDayKey } from '@/shared/dates'
+import { boxOf } from './harness/boxOf'
 import { eventually } from './harness/eventually'
 import { openFirstVault } from './harness/openFirstVault'
 import { pressTogether } from './harness/pressTogether'
@@ -39,6 +40,81 @@ test('a new page takes its title and its text from the first letters typed', asy
   await page.keyboard.type('To the moon')
   await eventually(async () => expect(await readFile(join(folder, 'Notes', 'Apollo.md'), 'utf8')).toBe('To the moon\n'))
 })
+
+test('whoever does what the starter pages say finds what they promise', async () => {
+  const { page, folder } = application
+  const click = (selector: string) => page.locator(selector).click()
+  const fileOf = (title: string) => join(folder, 'Notes', 'Get Started with velnor', `${title}.md`)
+  const inWelcome = (text: RegExp) =>
+    eventually(async () => expect(await readFile(fileOf('Welcome to velnor'), 'utf8')).toMatch(text))
+  const clickBehind = async (task: string) => {
+    const { x, y, width, height } = await boxOf(page, `.task-text ::-p-text(${task})`)
+    await page.mouse.click(x + width - 2, y + height - 5)
+    await page.keyboard.press('End')
+  }
+
+  await click('nav ::-p-text(My Day)')
+  const acts: Record<string, () => Promise<unknown>> = {
+    'Begin with': () => click('.ProseMirror .inline-document-link'),
+    'set the status of this page to In Progress': async () => {
+      await click('[aria-label^="Status"]')
+      await click('[role="option"] ::-p-text(In Progress)')
+    },
+    'Pages with a status are listed in the “Active” view': async () => {
+      await click('nav ::-p-text(Active)')
+      await click('.page-row[title="Welcome to velnor"]')
+    },
+    'create tasks with /task command': async () => {
+      await clickBehind('create tasks with')
+      await page.keyboard.type('\n\n/task\nbuy milk')
+      await inWelcome(/^- \[ \] buy milk/m)
+    },
+    'type “tomorrow at 9” here, behind the last word, press Enter, and this task has a date': async () => {
+      await clickBehind('on your computer')
+      await page.keyboard.type(' tomorrow at 9')
+      await page.waitForSelector('.suggestion-list')
+      await page.keyboard.press('Enter')
+      await inWelcome(/this task has a date +start:dateTime:/)
+    },
+    'Give this page a date, and it shows up in My Day when its time comes': async () => {
+      await click('[aria-label="Options of the page"]')
+      await page.locator('[role="menuitem"] ::-p-text(Schedule)').hover()
+      await click('[role="menuitem"] ::-p-text(Today)')
+      await click('nav ::-p-text(My Day)')
+      await click('[aria-label=Agenda] ::-p-text(Welcome to velnor)')
+    },
+    'How that works stands in': () => click('.ProseMirror .inline-document-link'),
+    'Once your accounts are connected': () => click('.tree-item[aria-label="Next Steps"]'),
+    'click the vault icon and then “Import”': async () => {
+      await click('[aria-label="Vault Notes"]')
+      await click('[role="menuitem"] ::-p-text(Import)')
+      await page.waitForSelector('::-p-text(Choose Folder)')
+      await page.keyboard.press('Escape')
+    },
+    'Other programs may change these files at any time; you see it here at once': async () => {
+      await appendFile(fileOf('Next Steps'), '\nFrom elsewhere\n')
+      await page.waitForSelector('.ProseMirror ::-p-text(From elsewhere)')
+    },
+    'Give feedback from the help menu': async () => {
+      await click('[aria-label="Show Help Menu"]')
+      await click('[role="menuitem"] ::-p-text(Support and feedback)')
+      await page.waitForSelector('[aria-label="Support and feedback"]')
+      await page.keyboard.press('Escape')
+      await click('nav ::-p-text(My Day)')
+    },
+    'Delete this text whenever you like, and start your day': async () => {
+      await click('.ProseMirror')
+      await pressTogether(page, 'Control', 'a')
+      await page.keyboard.type('Rest')
+      const today = join(folder, 'Notes', 'My Day', `${toDayKey(new Date())}.md`)
+      await eventually(async () => expect(await readFile(today, 'utf8')).toBe('Rest\n'))
+    },
+  }
+  for (const [sentence, act] of Object.entries(acts)) {
+    await page.waitForFunction(text => document.querySelector('.ProseMirror')?.textContent.includes(text), {}, sentence)
+    await act()
+  }
+}, 60_000)
 
 test('who writes while a large folder is still being read goes on in its pages, and makes none a second time', async () => {
   const today = `My Day/${toDayKey(new Date())}.md`

@@ -199,11 +199,11 @@ test('an hour that is typed on the page of a coming day is meant there', async (
   await press('Enter')
   await expectInFile(fileOf(tomorrow), `yoga  start:dateTime:${set(startOfDay(tomorrow), { hours: 10 }).getTime()}`)
 
-  // In the morning or in the evening? Not at ten.
+  // In the morning or in the evening? On that day, and not at ten.
   await press('Enter')
   await page.keyboard.type('dentist at 7')
   await press('Enter')
-  await expectInFile(fileOf(tomorrow), /dentist at 7\s*\n/)
+  await expectInFile(fileOf(tomorrow), /dentist at 7 +start:date:\d+\n/)
 })
 
 test('on flights there and back, a task that is moved keeps the hour of each place', async () => {

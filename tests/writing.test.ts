@@ -328,7 +328,7 @@ test('a date that is typed in a task is offered, and a rejected one stays as tex
   await type('\n\ncall Ann tomorrow at 5')
   await offers('tomorrow 5PM')
   const [list, date] = [await boxOf(page, '.suggestion-list'), await boxOf(page, '.date-decoration')]
-  expect(list.x + list.width).toBeCloseTo(date.x + date.width, -1)
+  expect(list.x).toBeCloseTo(date.x + date.width, -1)
   await click('.suggestion-list button')
   await type('\nplan friday')
   await shows('.date-decoration', ['friday'])
@@ -362,6 +362,10 @@ test('a task does not keep the date of the line above beside another one in its 
   await type('\nfeed the cat until friday\nfix the fridge')
   await press('ArrowUp')
   await inFile('Notes', /feed the cat until friday\s*\n.*fix the fridge +start:/)
+
+  await write('<h2>May 5 2040</h2><p>|</p>')
+  await type('[] walk at 9am\n\ngym at 6\nread')
+  await inFile('Notes', /walk +start:dateTime.*\n.*gym at 6 +start:date:.*\n.*read +start:date:/)
 })
 
 test('an hour joins the date of its line or heading, and not that of the line above', async () => {
@@ -445,10 +449,39 @@ test('a date that stood in a line stays text until somebody adds to it', async (
   await press('End')
   await offers()
   await press('ArrowDown', 'End')
-  await type(' 3pm')
+  await type(' ')
+  await offers(expect.any(String))
+  await type('3pm')
   await offers(expect.stringContaining('3PM'))
   await type('\n')
   await holds('<ul><li>[ ] Summarise what Dana said on monday</li><li>[ ] call Ann</li></ul>')
+  await write(`<ul>${task('prepare friday meeting|')}</ul>`)
+  await type(' friday with Ann')
+  await offers(expect.any(String))
+})
+
+test('a line keeps its date when another is typed before it, and when it was joined with the one above', async () => {
+  const date = `date:${Date.UTC(2040, 4, 4, 10)}`
+  const keepsDate = () => inFile('Notes', new RegExp(`gym +start:date:(?!.*${date}).*\n.*report +start:${date}`))
+  await write(`<ul>${task('report').replace('>report', ` start="${date}">report`)}${task('milk|')}</ul>`)
+  await press('ArrowUp', 'Home')
+  await type('gym may 5 2040')
+  await offers(expect.any(String))
+  await type('\n\n')
+  await keepsDate()
+  for (const joining of [['Backspace'], ['ArrowUp', 'End', 'Delete']]) {
+    await press(...joining)
+    await holds('<ul><li>[ ] gymreport</li><li>[ ] milk</li></ul>')
+    await press('Enter')
+    await keepsDate()
+  }
+
+  // An empty line between them gives its date to nobody.
+  for (const removing of [['Backspace'], ['ArrowUp', 'Delete']]) {
+    await press('ArrowUp', 'End', 'Enter', 'ArrowDown', ...removing)
+    await holds('<ul><li>[ ] gym</li><li>[ ] report</li><li>[ ] milk</li></ul>')
+    await keepsDate()
+  }
 })
 
 test('a key finishes a repeating task after Enter has confirmed it', async () => {

@@ -25,7 +25,7 @@ export function createLabelSuggestions({ services: { dropdown, utils } }: Editor
         suggestAfterSign({
           name: 'label',
           sign: '#',
-          popup: new SuggestionPopup(dropdown, { label: 'Labels' }),
+          popup: new SuggestionPopup(dropdown, { label: 'Labels', positionOptions: { placement: 'bottom-end' } }),
           items: word => labelsFor(word.query).map(label => ({ label, choose: () => write(this.editor, word, label) })),
           isWhole: ({ query }) => useLabelStore().exists(`#${query}`),
           choosingKeys: ['Enter', 'Tab'],

@@ -1,6 +1,7 @@
 import { Extension } from '@tiptap/core'
 import { Selection, TextSelection } from '@tiptap/pm/state'
 import { TASK_NODE } from '@/shared/pageHtml'
+import { removeEmptyTask } from './removeEmptyTask'
 
 /**
  * On the phone, Backspace at the start of a task joins it with the line above in one step. Elsewhere the first
@@ -17,6 +18,7 @@ export const TaskBackspaceHandler = Extension.create({
         const { $from, empty } = selection
         if (!empty || $from.parentOffset > 0 || $from.parent.type.name !== TASK_NODE) return false
 
+        if (removeEmptyTask(this.editor, -1)) return true
         const before = Selection.findFrom(doc.resolve($from.before()), -1)
         if (!(before instanceof TextSelection)) return false
         this.editor.view.dispatch(tr.delete(before.from, $from.pos).scrollIntoView())

@@ -4,6 +4,7 @@ import type { EditorContext } from '../EditorContext'
 import { keepTasksInLists } from './keepTasksInLists'
 import { changeTask } from './changeTask'
 import { createTaskActions } from './createTaskActions'
+import { rememberFoundLine } from './dates/foundLine'
 import { findTask, type FoundTask } from './findTask'
 import { readPastedTasks } from './readPastedTasks'
 import { skipFirstBlank } from './skipFirstBlank'
@@ -65,7 +66,13 @@ export function createTaskItemContent(context: EditorContext) {
         editor.commands.focusEnd(id)
         actions.showDates(editor, id, button)
       }
-      return [skipFirstBlank(), readPastedTasks(editor.schema), keepTasksInLists(), showTaskDates(showDates)]
+      return [
+        skipFirstBlank(),
+        readPastedTasks(editor.schema),
+        keepTasksInLists(),
+        rememberFoundLine(),
+        showTaskDates(showDates),
+      ]
     },
 
     addCommands() {

@@ -1,11 +1,12 @@
 import type { Editor } from '@tiptap/core'
-import type { Attrs } from '@tiptap/pm/model'
 import type { Command } from '@tiptap/pm/state'
 import type { TaskNodeAttributes } from '@/entities/task/TaskEntityService'
 import { TASK_NODE } from '@/shared/pageHtml'
 import { leaveMarks } from '../keyboard/leaveMarks'
 import { liftLines } from '../lists/liftLines'
+import { removeEmptyTask } from '../lists/removeEmptyTask'
 import { changeTask } from './changeTask'
+import { foundTaskBehind } from './dates/foundLine'
 import { noteInheritedDate } from './dates/inheritedDates'
 import type { TaskActions } from './createTaskActions'
 import type { TaskTracking } from './taskTracking'
@@ -64,7 +65,7 @@ export function createTaskKeys(
     const { empty, $from } = editor.state.selection
     if (!empty || $from.parentOffset > 0) return false
     tracking.deleted()
-    if (editor.commands.undoInputRule()) return true
+    if (editor.commands.undoInputRule() || removeEmptyTask(editor, -1)) return true
     editor.commands.setParagraph()
     return false
   }
@@ -74,23 +75,29 @@ export function createTaskKeys(
     'Mod-d': inTask(showDates),
     Enter: inTask(enter),
     Backspace: inTask(backspace),
+    Delete: inTask(() => removeEmptyTask(editor, 1)),
     'Shift-Tab': inTask(() => editor.state.selection.$from.depth === DEPTH_IN_TOP_LIST && liftLines(editor)),
   }
 }
 
 /**
- * Splits a task at the caret. The new one gets the date of the first, but an id of its own, and is not done. With the
- * caret before the text, an empty task is inserted above, so that the text keeps its id.
+ * Splits a task at the caret. The lower one is new: it gets the date of the other, but an id of its own, and is not done.
+ * Where the lower one is a line that stood there, that keeps what it had, and what was written before it is new.
  */
-const splitTask: Command = ({ tr, selection, schema }, dispatch) => {
+const splitTask: Command = (state, dispatch) => {
+  const { tr, selection } = state
   if (!selection.empty) tr.delete(selection.from, selection.to)
   const { $from } = tr.selection
   const { type, attrs, content } = $from.parent
-  const next: Attrs = { ...attrs, id: null, completed: false }
   const isAboveText = $from.parentOffset === 0 && content.size > 0
-  if (isAboveText) tr.insert($from.before(-1), schema.nodes.listItem!.create(null, type.create(next)))
-  else tr.split($from.pos, 2, [null, { type, attrs: next }])
-  noteInheritedDate(tr, isAboveText ? $from.before(-1) + 1 : tr.selection.$from.before())
+  const found = isAboveText ? $from.parent : foundTaskBehind(state)
+  const created = { ...attrs, id: null, completed: false }
+  tr.split($from.pos, 2, [null, { type, attrs: found?.attrs ?? created }])
+  if (!found) noteInheritedDate(tr, tr.selection.$from.before())
+  else if (found.attrs.id === attrs.id) {
+    tr.setNodeMarkup($from.before(), null, created)
+    if (found.attrs.start === attrs.start) noteInheritedDate(tr, $from.before())
+  }
   dispatch?.(tr.scrollIntoView())
   return true
 }

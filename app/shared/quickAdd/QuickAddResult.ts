@@ -26,12 +26,9 @@ export interface QuickaddReply {
   parsed_elsewhere: string
   /** Where both begin. Not every assistant tells it. */
   parsed_at?: number[]
-  /** It tells only an hour, as "at 5", or only how often, as "every week". */
+  /** The text tells only an hour, as "at 5", or only how often, as "every week". */
   leaves_day_open: boolean
-  /**
-   * The text tells a day, be it one that is not settled, as "next friday" on a tuesday, or only an end. Where an hour
-   * alone is meant on a given day, it tells that.
-   */
+  /** It tells a day, be it one that is not settled, as "next friday" on a tuesday, or only an end. */
   names_day: boolean
 }
 

@@ -28,8 +28,8 @@ export function answerQuickadd(question: { data: string; ts: string } & Quickadd
     parsed_text,
     parsed_elsewhere,
     parsed_at: places.map(({ index, text }) => index + text.search(/\S/)),
-    leaves_day_open: occasion !== null && !hasDay,
-    names_day: options.day ? telling.length > 0 : hasDay,
+    leaves_day_open: telling.length > 0 && !hasDay,
+    names_day: hasDay,
   }
 }
 

@@ -14,7 +14,6 @@ import { createDateAsker, type DateParser } from './createDateAsker'
 import { createNlpService } from './createNlpService'
 import { createWordGap } from './createWordGap'
 import { dateCommands } from './dateCommands'
-import { rememberFormerWords } from './formerWords'
 import { rememberInheritedDates } from './inheritedDates'
 import { dropDateOfLeftTask, dropInheritedDate, typedTask } from './dropInheritedDate'
 import { dateMarksKey, drawOffer, followDateMarks, offerOf, typedDateOf, type DateSuggestion } from './dateMarks'
@@ -26,7 +25,8 @@ import { writingOf } from './writingOf'
  *
  * - After each change within a line (`writingOf`), `createDateAsker` has all of it parsed that was not rejected. A date that
  *   ends where somebody types comes first.
- * - A date whose words stood there before stays text (`formerWords`).
+ * - A date that stood there when somebody came to the line (`foundLine`) is text, except while they write in it or right
+ *   behind it.
  * - Enter takes a date at the end of its line and where it is typed (`takenAt` of `dateMarks`), and makes two lines elsewhere.
  *
  * `dateCommands` changes the task.
@@ -36,8 +36,11 @@ export function createTaskDateSuggestions(context: EditorContext) {
   const popup = new SuggestionPopup(dropdown, {
     label: 'Suggested time',
     caption: 'SUGGESTED TIME',
-    // The list of labels opens at the other side, so both can be seen.
-    positionOptions: { placement: 'bottom-end' },
+    // Only longer lines below are covered. The list of labels opens at the other side, so both can be seen.
+    positionOptions: {
+      placement: 'bottom-start',
+      modifiers: [{ name: 'flip', options: { fallbackPlacements: ['top-start'] } }],
+    },
   })
 
   const nlp = createNlpService(context)
@@ -68,6 +71,14 @@ export function createTaskDateSuggestions(context: EditorContext) {
     return suggestion !== undefined && editor.commands.replaceDecoration(suggestion.id, 'nonsuggestion')
   }
 
+  /** The line that Enter makes gets the day of this one, but no hour that is not told here. */
+  function dropHour({ state, view }: Editor): false {
+    const { keepsDay } = typedDateOf(state)?.suggestion ?? {}
+    const change = keepsDay && dropInheritedDate(state, typedTask(state)!, keepsDay)
+    if (change) view.dispatch(change)
+    return false
+  }
+
   function createPopupView(editor: Editor) {
     let shown: DateSuggestion | undefined
 
@@ -96,14 +107,14 @@ export function createTaskDateSuggestions(context: EditorContext) {
     addCommands: () => dateCommands,
 
     addKeyboardShortcuts() {
-      return { Enter: () => accept(this.editor), Escape: () => reject(this.editor) }
+      return { Enter: () => accept(this.editor) || dropHour(this.editor), Escape: () => reject(this.editor) }
     },
 
     onBlur() {
       const { state, view } = this.editor
       const [date, task] = [typedDateOf(state), typedTask(state)]
       if (!date || task === null) return
-      const change = dropInheritedDate(state, task)
+      const change = dropInheritedDate(state, task, date.suggestion.keepsDay)
       if (change) view.dispatch(change)
       this.editor.commands.removeDecoration(date.suggestion.id)
     },
@@ -112,7 +123,6 @@ export function createTaskDateSuggestions(context: EditorContext) {
       const ask = createDateAsker(this.editor, parse)
       return [
         rememberInheritedDates(),
-        rememberFormerWords(),
         new Plugin({
           key: dateMarksKey,
           state: { init: () => [], apply: followDateMarks },

@@ -10,7 +10,7 @@ import { taskOf } from '../taskOf'
 import { dateMarksOf, typedDateOf } from './dateMarks'
 import { dayOfHeading, headingAbove } from './dayOfHeading'
 import { dropInheritedDate, isCaretIn } from './dropInheritedDate'
-import { isFormer } from './formerWords'
+import { foundTaskBehind, isFound } from './foundLine'
 import { hasInheritedDate } from './inheritedDates'
 import { joinTypedDate, type TaskDates } from './joinTypedDate'
 import type { Writing } from './writingOf'
@@ -57,16 +57,18 @@ export function createDateAsker(editor: Editor, parse: DateParser): (writing: Wr
     const asked = rangeToAsk(editor)
     if (!asked) return
     const line = editor.state.doc.textBetween(asked.from, asked.to, null, NO_LETTER)
-    const typedAt = writing === 'typed' ? editor.state.selection.from - asked.from : -1
+    const caret = editor.state.selection.from - asked.from
+    const typedAt = writing === 'typed' ? caret : -1
     const [reading, mapping] = await followChanges(editor, read(line, typedAt))
     const { text, reply, phrases } = reading
     if (!reply || editor.isDestroyed) return
 
-    const namesTime = reply.start || reply.names_day
+    const tellsTime = reply.start || reply.names_day || reply.leaves_day_open
+    const keepsDay = !reply.start && !reply.names_day
     const $end = editor.state.doc.resolve(mapping.map(asked.to, -1))
     if (!isCaretIn(editor.state, $end.before())) {
       const isWhole = $end.parentOffset === $end.parent.content.size
-      const change = namesTime && isWhole && dropInheritedDate(editor.state, $end.before())
+      const change = tellsTime && isWhole && dropInheritedDate(editor.state, $end.before(), keepsDay)
       if (change) editor.view.dispatch(change)
       return
     }
@@ -75,14 +77,17 @@ export function createDateAsker(editor: Editor, parse: DateParser): (writing: Wr
     const placeOf = (index: number, side?: number) => mapping.map(asked.from + index, side)
     const ranges = phrases.map(({ from, to }) => ({ from: placeOf(from), to: placeOf(to, -1) }))
     const isThere = ranges.every((range, at) => isStillThere(editor, range, phrases[at]!.phrase))
-    const isNew = phrases.some(({ phrase }) => !isFormer(editor.state, phrase))
     const lastDate = typedDateOf(editor.state)
+    const isNew = phrases.some(({ from, to }, at) => {
+      const isWritten = from < caret && /^ ?$/.test(text.slice(to, caret))
+      return isWritten || !isFound(editor.state, ranges[at]!)
+    })
     if (isThere && isNew) {
       const end = placeOf(text.length)
       const takenAt = isDateAt(typedAt, reading) ? [end, placeOf(typedAt)] : [end]
       editor.commands.setDecoration(ranges, { id: crypto.randomUUID(), ...datesWith(editor, reply) }, takenAt)
-    } else if (namesTime) {
-      const unknown = { id: crypto.randomUUID(), start: null, end: null, rrule: null }
+    } else if (tellsTime) {
+      const unknown = { id: crypto.randomUUID(), start: null, end: null, rrule: null, keepsDay }
       editor.commands.setDecoration([{ from: placeOf(0), to: placeOf(text.length) }], unknown, [])
     } else if (lastDate) editor.commands.removeDecoration(lastDate.suggestion.id)
   }
@@ -97,7 +102,9 @@ function datesWith(editor: Editor, { start, end, recurrence, leaves_day_open }: 
 
 function datedTask({ state }: Editor): Task | null {
   const { $from } = state.selection
-  return hasInheritedDate(state, $from.before()) ? null : taskOf($from.parent)
+  // Whoever types before a line that stood there writes a task of its own.
+  const isOther = foundTaskBehind(state)?.attrs.start === $from.parent.attrs.start
+  return isOther || hasInheritedDate(state, $from.before()) ? null : taskOf($from.parent)
 }
 
 /** The day that the task was given, unless it is over. An hour alone is meant there. */

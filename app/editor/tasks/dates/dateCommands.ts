@@ -12,7 +12,6 @@ import {
   type DateMarkClass,
   type DateSuggestion,
 } from './dateMarks'
-import { keepWords } from './formerWords'
 
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
@@ -58,7 +57,6 @@ const acceptSuggestion =
     const dates = { start: formatStoredDate(start), end: formatStoredDate(end), rrule }
     for (const [name, value] of Object.entries(dates)) tr.setNodeAttribute(task, name, value)
     for (const words of sortBy(marks, ({ from }) => -from)) deleteWords(tr, words)
-    keepWords(tr)
     closeHistory(tr)
     return true
   }

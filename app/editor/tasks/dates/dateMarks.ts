@@ -8,6 +8,8 @@ import { TASK_NODE } from '@/shared/pageHtml'
 export interface DateSuggestion extends Dated {
   id: string
   rrule: string | null
+  /** "At 6" can be in the morning and in the evening, but is on the day of the line above. */
+  keepsDay?: boolean
 }
 
 /**

@@ -11,6 +11,8 @@ test.each([
   ['Monday:', '2025-03-17'],
   ['Sat', '2025-03-15'],
   ['Fri Mar 21', '2025-03-21'],
+  ['Monday 24', '2025-03-24'],
+  ['Jan 3', undefined],
   ['Wednesday', undefined],
   ['Monday 9am', undefined],
   ['Monday at 7', undefined],

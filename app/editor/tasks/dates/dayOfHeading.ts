@@ -1,4 +1,5 @@
 import type { EditorState } from '@tiptap/pm/state'
+import { addMonths } from 'date-fns'
 import { toDayKey } from '@/shared/dates'
 import type { DateParser } from './createDateAsker'
 
@@ -14,7 +15,11 @@ const severalDays = /week|(?:mon|tue|wed|thu|fri|sat|sun).+(?:mon|tue|wed|thu|fr
 /** The day of a heading that is nothing but one coming day. */
 export async function dayOfHeading(heading: string, parse: DateParser): Promise<string | undefined> {
   if (severalDays.test(heading)) return undefined
-  // "Sat" alone can be anything.
-  const { date, text, recurrence } = (await parse(`on ${heading.replace(/:$/, '')}`)) ?? {}
-  return date && !text && !recurrence && date > toDayKey(new Date()) ? date : undefined
+  // "Sat" alone can be anything, and "Monday 18" an hour.
+  const words = heading.replace(/:$/, '').replace(/(?<!\bat) \d\d?$/, '$&th')
+  const { date = '', text, recurrence } = (await parse(`on ${words}`)) ?? {}
+  if (text || recurrence || date <= toDayKey(new Date())) return undefined
+  // "Nov 3" above old notes is not that of next year.
+  const isNear = date < toDayKey(addMonths(new Date(), 6)) || heading.includes(date.slice(0, 4))
+  return isNear ? date : undefined
 }

@@ -1,16 +1,22 @@
 import { closeHistory, isHistoryTransaction } from '@tiptap/pm/history'
 import type { EditorState, Transaction } from '@tiptap/pm/state'
+import { spanWithoutTimes } from '@/entities/task/taskDates'
+import { formatStoredDate, isAllDay } from '@/shared/dates'
+import { taskOf } from '../taskOf'
 import { typedDateOf } from './dateMarks'
 import { hasInheritedDate } from './inheritedDates'
 
 /**
  * Somebody names a date in a task and goes on without taking it. Then the task does not keep that of the line above
- * beside those words. Undo brings it back.
+ * beside those words, or only its day. Undo brings it back.
  */
-export function dropInheritedDate(state: EditorState, task: number): Transaction | null {
-  if (!hasInheritedDate(state, task) || !state.doc.nodeAt(task)?.attrs.start) return null
+export function dropInheritedDate(state: EditorState, pos: number, keepsDay = false): Transaction | null {
+  const task = hasInheritedDate(state, pos) ? taskOf(state.doc.nodeAt(pos)!) : null
+  if (!task?.start || (keepsDay && isAllDay(task.start) && !task.rrule)) return null
+  const { start, end } = keepsDay ? spanWithoutTimes(task) : {}
+  const dates = { start: formatStoredDate(start), end: formatStoredDate(end), rrule: null }
   const tr = closeHistory(state.tr)
-  for (const name of ['start', 'end', 'rrule']) tr.setNodeAttribute(task, name, null)
+  for (const [name, value] of Object.entries(dates)) tr.setNodeAttribute(pos, name, value)
   return tr
 }
 
@@ -23,7 +29,8 @@ export function dropDateOfLeftTask(
   const date = typedDateOf(before)
   if (!date || transactions.some(isHistoryTransaction)) return null
   const $date = after.doc.resolve(transactions.reduce((at, { mapping }) => mapping.map(at), date.from))
-  return $date.sameParent(after.selection.$head) ? null : dropInheritedDate(after, $date.start() - 1)
+  const isLeft = !$date.sameParent(after.selection.$head)
+  return isLeft ? dropInheritedDate(after, $date.start() - 1, date.suggestion.keepsDay) : null
 }
 
 /** The position of the task whose words name a date. */
