@@ -1,4 +1,7 @@
-import { differenceInSeconds, format, isSameDay, set } from 'date-fns'
+import { differenceInSeconds, format, isSameDay, set, subHours } from 'date-fns'
+
+/** My Day turns to the next day at three in the morning, since people who work past midnight finish the day before. */
+export const ROLL_OVER_HOUR = 3
 
 /** "yyyy-MM-dd" of the local calendar day: the `dailyDoc` of the day's page. */
 export function toDayKey(date: Date): string {
@@ -6,6 +9,11 @@ export function toDayKey(date: Date): string {
   const month = String(date.getMonth() + 1).padStart(2, '0')
   const day = String(date.getDate()).padStart(2, '0')
   return `${year}-${month}-${day}`
+}
+
+/** The day of My Day to which a moment belongs. */
+export function toMyDayKey(time: Date): string {
+  return toDayKey(subHours(time, ROLL_OVER_HOUR))
 }
 
 /** Local midnight of a "yyyy-MM-dd" day. */

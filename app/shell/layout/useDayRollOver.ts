@@ -1,13 +1,11 @@
-import { isSameDay, subHours } from 'date-fns'
+import { isSameDay } from 'date-fns'
 import { onBeforeUnmount, onMounted } from 'vue'
 import { useServices } from '@/services'
 import { TabType } from '@/shared/constants'
-import { toDayKey } from '@/shared/dates/days'
+import { ROLL_OVER_HOUR, toMyDayKey } from '@/shared/dates/days'
 import { useDailyDocStore, useTabsStore } from '@/store'
 import { useHostEvent } from './useHostEvent'
 
-/** My Day turns to the next day at three in the morning, since people who work past midnight finish the day before. */
-const ROLL_OVER_HOUR = 3
 const TICK = 60_000
 /** Milliseconds. Whoever has written so recently may be in the middle of a sentence. */
 const PAUSE = 10 * TICK
@@ -22,7 +20,7 @@ export function useDayRollOver(): void {
   const store = useTabsStore()
 
   let previousTime = new Date()
-  let shownDay = dayOf(previousTime)
+  let shownDay = toMyDayKey(previousTime)
   let lastWritten = -Infinity
   let isDue = false
   let globalInterval: ReturnType<typeof setInterval> | undefined
@@ -56,13 +54,13 @@ export function useDayRollOver(): void {
   function showToday(now: Date): void {
     for (const { id, type } of store.list) if (type === TabType.MY_DAY) tabs.updateTabData(id, { date: now })
     dailyDoc.set(now)
-    shownDay = dayOf(now)
+    shownDay = toMyDayKey(now)
   }
 
   function startNewDay(): void {
     const now = new Date()
     followDay()
-    if (dayOf(now) !== shownDay) showToday(now)
+    if (toMyDayKey(now) !== shownDay) showToday(now)
     dailyDoc.today()
     dailyDoc.calendarSetDate(dailyDoc.date)
     events.emit('new-day')
@@ -71,7 +69,7 @@ export function useDayRollOver(): void {
   /** The timer rests while the computer sleeps, so it can miss its hour. */
   function wakeUp(): void {
     followDay()
-    if (dayOf(new Date()) !== shownDay) turnDay(startNewDay)
+    if (toMyDayKey(new Date()) !== shownDay) turnDay(startNewDay)
   }
 
   useHostEvent('new-day', () => turnDay(startNewDay))
@@ -88,9 +86,4 @@ export function useDayRollOver(): void {
     window.removeEventListener('focus', wakeUp)
     window.removeEventListener('input', noteInput, { capture: true })
   })
-}
-
-/** The day of My Day to which a moment belongs. */
-function dayOf(time: Date): string {
-  return toDayKey(subHours(time, ROLL_OVER_HOUR))
 }

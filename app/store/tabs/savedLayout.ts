@@ -1,6 +1,6 @@
-import { isToday } from 'date-fns'
 import { toRaw } from 'vue'
 import { TabType } from '@/shared/constants'
+import { toMyDayKey } from '@/shared/dates/days'
 import { isRecord } from '@/shared/isRecord'
 import type { Tab, TabGroup } from '@/shared/records'
 
@@ -29,7 +29,8 @@ function savedTab(tab: Tab): Tab {
 /** A layout may come from another version of the application; what is no tab is left out, and then empty groups. */
 export function readSavedLayout(stored: unknown): SavedGroup[] {
   if (!isRecord(stored) || !Array.isArray(stored.tabGroups)) return []
-  const isOfToday = typeof stored.updatedAt === 'string' && isToday(stored.updatedAt)
+  const savedAt = new Date(typeof stored.updatedAt === 'string' ? stored.updatedAt : NaN)
+  const isOfToday = toMyDayKey(savedAt) === toMyDayKey(new Date())
   return stored.tabGroups.filter(isRecord).flatMap(group => {
     const tabs = Array.isArray(group.tabs) ? group.tabs.filter(isSavedTab) : []
     return tabs.length > 0 ? [readGroup(group, isOfToday ? tabs : tabs.map(turnedToToday))] : []
