@@ -1,6 +1,7 @@
 import { omit } from 'lodash-es'
 import { TabType } from '@/shared/constants'
 import type { Tab, TabGroup, UnplacedTab } from '@/shared/records'
+import { asLeftAt } from '@/store/tabs/asLeftAt'
 import type { TabHistoryEntry } from '@/store/tabs/TabHistoryEntry'
 import { TabOperations, placed, withDefaults } from './TabOperations'
 
@@ -55,6 +56,7 @@ export class TabsService extends TabOperations {
     const previous = this.store.byId(group.activeTab ?? '')
     const opensBeside = openInNewTab || !previous
     const staysBehind = openInNewTab && !(shouldActivate ?? tab.type === TabType.NEW)
+    const leftAt = new Date()
     let next = tab
     await this.run({
       name: 'openTab',
@@ -66,7 +68,8 @@ export class TabsService extends TabOperations {
         // Whoever steps forward to it again finds it where it was left, and not where a link or a search has led.
         next = { ...tab, data: omit(tab.data, 'focus', 'found') }
       },
-      backward: () => (opensBeside ? this._closeTab(tab, group.id) : this._openTab(previous, group.id, false)),
+      backward: () =>
+        opensBeside ? this._closeTab(tab, group.id) : this._openTab(asLeftAt(leftAt, previous), group.id, false),
     })
   }
 

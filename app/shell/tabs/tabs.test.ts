@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { AppServices } from '@/services'
 import { TabType } from '@/shared/constants'
 import type { Tab, TabGroup } from '@/shared/records'
@@ -163,6 +163,19 @@ test('a step forward leads to a page, and not once more to the place in it', asy
   expect(tabOf('b').data).toMatchObject({ panelOpen: true })
   expect(tabOf('b').data).not.toHaveProperty('focus')
   expect(tabOf('b').data).not.toHaveProperty('found')
+})
+
+test.each([
+  { time: '2024-05-10T23:00', shows: '2024-05-02T12:00' },
+  { time: '2024-05-11T08:00', shows: '2024-05-11T08:00' },
+])('a step back at $time shows My Day on $shows', async ({ time, shows }) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2024-05-10T22:00') })
+  onTestFinished(() => void vi.useRealTimers())
+  await services.entities.myDay.open({ data: { date: new Date('2024-05-02T12:00') } })
+  await open('b')
+  vi.setSystemTime(new Date(time))
+  await services.tabs.historyBackward()
+  expect(tabOf(TabType.MY_DAY).data.date).toEqual(new Date(shows))
 })
 
 test('a tab that is dragged aside and back ever again leaves its group a width', async () => {

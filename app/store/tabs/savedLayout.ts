@@ -1,8 +1,8 @@
 import { toRaw } from 'vue'
-import { TabType } from '@/shared/constants'
-import { toMyDayKey } from '@/shared/dates/days'
+import type { TabType } from '@/shared/constants'
 import { isRecord } from '@/shared/isRecord'
 import type { Tab, TabGroup } from '@/shared/records'
+import { asLeftAt } from './asLeftAt'
 
 /** What is taken from a saved tab; everything else is made anew. */
 type SavedTab = Partial<Tab> & { entityId: string; type: TabType }
@@ -30,10 +30,16 @@ function savedTab(tab: Tab): Tab {
 export function readSavedLayout(stored: unknown): SavedGroup[] {
   if (!isRecord(stored) || !Array.isArray(stored.tabGroups)) return []
   const savedAt = new Date(typeof stored.updatedAt === 'string' ? stored.updatedAt : NaN)
-  const isOfToday = toMyDayKey(savedAt) === toMyDayKey(new Date())
   return stored.tabGroups.filter(isRecord).flatMap(group => {
     const tabs = Array.isArray(group.tabs) ? group.tabs.filter(isSavedTab) : []
-    return tabs.length > 0 ? [readGroup(group, isOfToday ? tabs : tabs.map(turnedToToday))] : []
+    return tabs.length > 0
+      ? [
+          readGroup(
+            group,
+            tabs.map(tab => asLeftAt(savedAt, tab)),
+          ),
+        ]
+      : []
   })
 }
 
@@ -47,11 +53,6 @@ function readGroup(group: Record<string, unknown>, tabs: SavedTab[]): SavedGroup
     isActive: group.isActive === true,
     tabs,
   }
-}
-
-/** The next morning My Day opens on today: the day on which it was left would be taken for that. */
-function turnedToToday(tab: SavedTab): SavedTab {
-  return tab.type === TabType.MY_DAY ? { ...tab, data: { ...tab.data, date: new Date() } } : tab
 }
 
 function isSavedTab(tab: unknown): tab is SavedTab {
