@@ -46,6 +46,16 @@ test('a new vault can be filled at once, and its database goes with its record',
   expect(await window.list('', 'vaults')).toEqual([])
 })
 
+test('in a browser a new vault answers at once, however long the account takes to be read', async () => {
+  const browser = await TestWindow.open(undefined, { platform: 'web' })
+  const { account } = browser.controller
+  const getUser = vi.spyOn(account, 'getUser').mockReturnValue(new Promise(() => {}))
+  const { id } = await browser.createVault({ type: 'remote', filepath: null })
+  await vi.waitFor(() => expect(getUser).toHaveBeenCalled())
+  expect(await browser.list(id, 'views')).toEqual([])
+  await browser.kill()
+})
+
 test('a folder gets what it is still owed before its vault goes', async () => {
   vi.spyOn(console, 'warn').mockReturnValue()
   const { id } = await window.createVault()

@@ -19,10 +19,11 @@ export class VaultDatabases {
     return database
   }
 
-  /** Opens a closed database, except on the web, where another tab may have closed it for good. */
+  /** Opens it if it is not open. On the web it stays closed once it was: another tab may have closed it for good. */
   getVaultDatabase(vaultId: string): VaultDatabase | null {
     const database = this.databases.get(vaultId)
-    if (database && !database.isOpen && !database.isLocked && !runsInBrowser(this.context.$config)) {
+    const staysClosed = database?.isClosed && runsInBrowser(this.context.$config)
+    if (database && !database.isOpen && !database.isLocked && !staysClosed) {
       database.open().catch((error: unknown) => console.error(error))
     }
     return database ?? null
