@@ -1,6 +1,6 @@
 /* global self, caches, fetch, URL, setTimeout */
 
-// The service worker of a phone's browser. It only reads: the window fills the cache, and keeps it current.
+// The service worker of browsers. It only reads: the window fills the cache, and keeps it current.
 
 const LONGEST_WAIT = 3000
 
@@ -9,10 +9,12 @@ self.addEventListener('activate', event => event.waitUntil(self.clients.claim())
 
 self.addEventListener('fetch', event => {
   const { request } = event
-  const { origin, pathname } = new URL(request.url)
+  const { origin, pathname, searchParams } = new URL(request.url)
   if (origin !== self.origin) return
   if (pathname.startsWith('/assets/')) event.respondWith(file(request))
-  else if (request.mode === 'navigate' && /^\/(?:$|mobile)/.test(pathname)) event.respondWith(page(request))
+  // A picture that the browser may keep. Safari looks for what it has kept only when the request is made here.
+  else if (searchParams.has('dataStamp')) event.respondWith(fetch(request))
+  else if (request.mode === 'navigate' && /^\/(?:$|mobile|auth)/.test(pathname)) event.respondWith(page(request))
 })
 
 /** Their names change with their content. */

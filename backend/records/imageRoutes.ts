@@ -17,13 +17,15 @@ export function imageRoutes(backend: Backend): void {
   const { server, storage, records, live } = backend
   server.register(multipart, { limits: { fileSize: largeBody.bodyLimit, files: 1, fields: 1 } })
 
-  server.get(`${root}/:id`, { config: { takesTokenInQuery: true } }, ({ caller, params, query }, reply) => {
+  server.get(`${root}/:id`, { config: { takesTokenInQuery: true } }, ({ caller, params, query, headers }, reply) => {
     const { id } = read(withId, params)
     const { dataStamp } = read(withStamp, query)
     // A device would take the bytes of a backup for those that it knows of.
     const isAsAsked = dataStamp === undefined || dataStamp === (records.find(caller, 'images', id)?.['dataStamp'] ?? '')
     if (!isAsAsked) throw new Refusal(404, 'other bytes')
-    return sendImage(backend, caller, id, reply)
+    // Other bytes have another stamp. Only pages of the backend's own address can have the browser forget what it keeps.
+    const isKept = Boolean(dataStamp) && headers['sec-fetch-site'] === 'same-origin'
+    return sendImage(backend, caller, id, reply, isKept)
   })
 
   for (const action of ['create', 'update'] as const) {

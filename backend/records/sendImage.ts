@@ -10,7 +10,14 @@ const imageTypes = new Map([
   ['svg+xml', 'image/svg+xml'],
 ])
 
-export function sendImage({ storage, records }: Backend, scope: Scope, id: string, reply: FastifyReply): FastifyReply {
+/** With `isKept` the browser keeps the image until the account signs out. */
+export function sendImage(
+  { storage, records }: Backend,
+  scope: Scope,
+  id: string,
+  reply: FastifyReply,
+  isKept = false,
+): FastifyReply {
   const sql = 'SELECT bytes FROM imageBytes WHERE userId = ? AND vaultId = ? AND id = ?'
   const stored = storage.one<{ bytes: ArrayBuffer }>(sql, scope.userId, scope.vaultId, id)
   if (!stored) throw new Refusal(404, 'unknown image')
@@ -20,5 +27,6 @@ export function sendImage({ storage, records }: Backend, scope: Scope, id: strin
   const bytes = Buffer.from(stored.bytes)
   // An SVG drawing can hold scripts, and it is sent from the address of the web application. So none may run.
   reply.header('Content-Security-Policy', "sandbox; default-src 'none'; style-src 'unsafe-inline'")
+  if (isKept) reply.header('Cache-Control', 'private, max-age=31536000, immutable')
   return reply.type(type).send(bytes)
 }

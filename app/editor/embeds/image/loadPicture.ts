@@ -1,5 +1,6 @@
 import type { AppServices } from '@/services'
 import { toDataUrl } from '@/shared/bytes'
+import { useImageStore } from '@/store'
 import { pathAtBackend } from './imageAddresses'
 
 /**
@@ -17,7 +18,9 @@ export function loadPicture(services: AppServices, address: string): string | Pr
 }
 
 async function loadFromBackend({ cloudService }: AppServices, path: string): Promise<string> {
-  const { status, data: picture } = await cloudService.http.request<Blob>('GET', path, { read: 'blob' })
+  // The browser keeps the bytes that a stamp names.
+  const query = { dataStamp: useImageStore().bySrc(path)?.dataStamp || undefined }
+  const { status, data: picture } = await cloudService.http.request<Blob>('GET', path, { read: 'blob', query })
   if (status !== 200 || !picture) return ''
   // A drawing could run scripts if it were opened by itself, and "blob:" belongs to the application.
   return /svg|xml/i.test(picture.type) ? await toDataUrl(picture) : URL.createObjectURL(picture)

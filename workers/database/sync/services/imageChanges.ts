@@ -1,3 +1,4 @@
+import { runsInBrowser } from '@/shared/platform'
 import { ChangeType } from '@/shared/records'
 import type { WorkerContext } from '../../context'
 import { TooLargeForCloud } from '../../repositories/images/ImageBytes'
@@ -29,5 +30,8 @@ export async function dropSentBytes(context: WorkerContext, vaultId: string, cha
   const { Images, ImageData } = context.$deviceService
   const image = await Images.table(vaultId).get(key)
   const isAsSent = image?.dataStamp === sent?.['dataStamp']
-  if (image?.remoteUri && !image.filepath && isAsSent) await ImageData.delete(vaultId, key)
+  if (!image?.remoteUri || image.filepath || !isAsSent) return
+  // A browser keeps what it has loaded once, and shows it without a network.
+  if (runsInBrowser(context.$config)) await ImageData.fetchImageFromRemote(image)
+  await ImageData.delete(vaultId, key)
 }
