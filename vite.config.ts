@@ -60,7 +60,7 @@ function nameBackend(): Plugin {
   }
 }
 
-/** What a phone's browser keeps in order to start without a network. Of the fonts, the one for Latin text. */
+/** What a browser keeps in order to start without a network. Of the fonts, the one for Latin text. */
 function listOfflineFiles(): Plugin {
   return {
     name: 'list-offline-files',
@@ -94,6 +94,8 @@ export default defineConfig({
   build: {
     // The browsers that can draw the application's windows are all recent.
     target: 'esnext',
+    // Safari knows some properties, such as `user-select`, only by names of its own.
+    cssTarget: 'safari17.5',
     modulePreload: { polyfill: false },
     chunkSizeWarningLimit: 2000,
     rolldownOptions: {

@@ -1,18 +1,23 @@
 import { createPinia } from 'pinia'
 import { computed, createApp } from 'vue'
 import App from './App.vue'
+import { publishedPath } from './boot/phoneConfig'
 import type { WorkerThreads } from './bus/startWorkers'
 import { createServices } from './createServices'
+import { runsInBrowser } from './shared/platform'
 import { fitPrintedTables } from './shell/fitPrintedTables'
+import { keepForOffline } from './shell/keepForOffline'
 import { useRootStore, useTabsStore } from './store'
 import { persistence } from './store/persistence'
 import { whenTrue } from './store/records/whenTrue'
 import { takeEarlyKeys } from './ui/focus/heldKeys'
 import { pasteInFieldsOnly } from './ui/focus/pasteInFieldsOnly'
-import { undoInOwnField } from './ui/focus/undoInOwnField'
+import { trustComposedWords } from './ui/focus/trustComposedWords'
 import { followTyping } from './ui/focus/typing'
+import { undoInOwnField } from './ui/focus/undoInOwnField'
 import { followFocus } from './ui/focus/writing'
 import { dropSecondPress } from './ui/layers/dropSecondPress'
+import { provideIdleCallbacks } from './ui/provideIdleCallbacks'
 import { steadyClicks } from './ui/steadyClicks'
 import './ui/theme.css'
 import './ui/base.css'
@@ -23,6 +28,8 @@ import './shell/print.css'
  * resolves when the vault that was open last stands there.
  */
 export async function startWindow(threads: WorkerThreads): Promise<{ opened: Promise<void> }> {
+  provideIdleCallbacks()
+  trustComposedWords()
   followFocus()
   steadyClicks()
   dropSecondPress()
@@ -40,6 +47,10 @@ export async function startWindow(threads: WorkerThreads): Promise<{ opened: Pro
   await services.router.isReady()
   app.mount('#app')
   services.readiness.markReady()
+  if (runsInBrowser(services.config) && !publishedPath.test(location.pathname)) {
+    // It would hold up the first page.
+    opened.then(keepForOffline).catch((error: unknown) => console.warn('Not kept for offline use', error))
+  }
   // A vault that is locked while it opens waits for its passphrase, which has to be typed.
   const isShown = computed(() => useTabsStore().activeTab !== null || services.encryption.isLocked)
   takeEarlyKeys(Promise.race([opened, whenTrue(isShown)]))

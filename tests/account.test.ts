@@ -6,6 +6,7 @@ import { eventually } from './harness/eventually'
 import { exposeServices } from './harness/exposeServices'
 import { logIn, submitEmailForm } from './harness/logIn'
 import { passIntegrationsStep } from './harness/passIntegrationsStep'
+import { pastePicture } from './harness/pastePicture'
 import { pressTogether } from './harness/pressTogether'
 import { startApplication, type Application, type ApplicationOptions } from './harness/startApplication'
 import { startBackend, type BackendProcess } from './harness/startBackend'
@@ -117,15 +118,7 @@ test('so do an image, a task, a folder and a deletion', async () => {
   await fileHolds('- [ ] Pack oxygen')
 
   await web.keyboard.type('\n\n')
-  await web.evaluate(async () => {
-    const canvas = new OffscreenCanvas(77, 40)
-    canvas.getContext('2d')!.fillRect(0, 0, 77, 40)
-    const clipboardData = new DataTransfer()
-    clipboardData.items.add(new File([await canvas.convertToBlob()], 'moon.png', { type: 'image/png' }))
-    document.activeElement!.dispatchEvent(
-      new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
-    )
-  })
+  await pastePicture(web)
   // It comes after its page, and is not said to be missing until then.
   const shown = await desktop.waitForSelector('.image-row :is(.missing, img)')
   expect(await shown!.evaluate(({ tagName }) => tagName)).toBe('IMG')
@@ -180,6 +173,8 @@ test('a published page is there for anybody, until it is unpublished', async () 
     })
   await shows('To the moon and back')
   await showsImage(visitor)
+  // Readers don't get the whole application.
+  expect(await visitor.evaluate(() => navigator.serviceWorker.getRegistrations())).toEqual([])
   expect(await countSheets(visitor, 'article')).toBeGreaterThan(3)
   expect(await countSheets(web, '.page-column')).toBeGreaterThan(3)
   await click(desktop, 'Unpublish')

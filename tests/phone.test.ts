@@ -7,6 +7,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { eventually } from './harness/eventually'
 import { exposeServices } from './harness/exposeServices'
 import { logIn } from './harness/logIn'
+import { pastePicture } from './harness/pastePicture'
 import { Phone } from './harness/Phone'
 import { startApplication, type Application } from './harness/startApplication'
 import { startBackend, type BackendProcess } from './harness/startBackend'
@@ -238,10 +239,20 @@ test('a calendar is added by its address, and an event in My Day gets its notes'
   await phone.sees('#meeting-notes')
 })
 
-test('without the backend it starts, keeps a page from its first letters, and none that was left empty', async () => {
+test('without the backend it starts, shows the pictures, and keeps a page from its first letters, but none that was left empty', async () => {
+  await noSheet()
+  await phone.page.tap('.ProseMirror')
+  await inEditor()
+  // Its bytes leave the database once they are sent, and the browser has loaded them.
+  const isLoaded = phone.page.waitForResponse(
+    answer => answer.request().method() === 'GET' && /\/images\/.*dataStamp/.test(answer.url()),
+  )
+  await pastePicture(phone.page)
+  await isLoaded
   await phone.page.waitForFunction(async () => Boolean(await caches.match('/')), { polling: 200, timeout: 60_000 })
   await backend.kill()
   await phone.page.reload()
+  await phone.page.waitForFunction(() => [...document.images].some(({ naturalWidth }) => naturalWidth === 77))
   await phone.tapAll('Add', 'New Page', 'Back', 'Add', 'New Page')
   await phone.page.waitForSelector('textarea:focus')
   await type('Mercury\n')

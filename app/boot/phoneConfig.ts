@@ -1,7 +1,7 @@
 import type { RuntimeConfig } from '@/shared/config'
 
 /** A published page is the same for every reader. */
-const publishedPath = /^\/(?:d|p|sharing)\//
+export const publishedPath = /^\/(?:d|p|sharing)\//
 
 /** One build serves all: phones, and the native application on any device, get the phone's screens. */
 export function phoneConfig(): Partial<RuntimeConfig> {

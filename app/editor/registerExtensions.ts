@@ -30,7 +30,7 @@ import { OthersLines } from './history/OthersLines'
 import { OwnStep } from './history/OwnStep'
 import { createReplacedText } from './history/ReplacedText'
 import { UniqueId } from './ids/UniqueId'
-import { AndroidEnter } from './keyboard/AndroidEnter'
+import { TouchEnter } from './keyboard/TouchEnter'
 import { KeyboardCatchall } from './keyboard/KeyboardCatchall'
 import { createKeyboardUtils } from './keyboard/KeyboardUtils'
 import { createKeyUpHandler } from './keyboard/KeyUpHandler'
@@ -154,7 +154,7 @@ basic(context => Placeholder.configure({ placeholder: () => context.config.place
 basic(context => [page.Autocomplete, createSlashMenu(context)])
 basic(createClickUtils)
 basic(context => [RemoveMarksOnEnter, createKeyboardUtils(context), PlainKeys, SelectedLines, KeyboardCatchall])
-basic(({ services }) => (services.utils.isMobile ? AndroidEnter : []))
+basic(() => TouchEnter)
 full(createTemplatePicker)
 full(createJiraIssue)
 basic(context => [

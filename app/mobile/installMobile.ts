@@ -7,7 +7,6 @@ import { createLongpress } from '@/utilities'
 import './mobile.css'
 import { mobileRoutes } from './mobileRoutes'
 import { createBrowserShell } from './shell/createBrowserShell'
-import { keepForOffline } from './shell/keepForOffline'
 
 const viewport = 'width=device-width, initial-scale=1, viewport-fit=cover, interactive-widget=resizes-content'
 
@@ -15,7 +14,6 @@ const viewport = 'width=device-width, initial-scale=1, viewport-fit=cover, inter
 export async function installMobile(app: App, services: AppServices): Promise<void> {
   const { config, events, readiness, router } = services
   document.querySelector('meta[name="viewport"]')?.setAttribute('content', viewport)
-  provideIdleCallbacks()
 
   services.nativeShell = config.isNativeApp
     ? (await import('./shell/createCapacitorShell')).createCapacitorShell(config)
@@ -27,22 +25,12 @@ export async function installMobile(app: App, services: AppServices): Promise<vo
   for (const route of mobileRoutes(services)) router.addRoute(route)
   windowPlaces.taskDatePicker = () => import('./tasks/MobileTaskDatePicker.vue')
 
-  readiness.onAppReady(() => {
-    // Loaded beforehand, since a sheet is measured when it opens.
-    void preloadComponent(windowPlaces.taskDatePicker)
-    if (!config.isNativeApp) keepForOffline().catch((error: unknown) => console.warn('Not kept for offline use', error))
-  })
+  // Loaded beforehand, since a sheet is measured when it opens.
+  readiness.onAppReady(() => void preloadComponent(windowPlaces.taskDatePicker))
 }
 
 /** The phone may have slept, and then told nobody that its network came or went. */
 async function checkOnlineStatus({ serviceRegistry, workers }: AppServices): Promise<void> {
   const isOnline = await serviceRegistry.invoke(ServiceKey.CLOUD, CloudOperation.IS_ONLINE)
   workers.database.emit(DatabaseOperation.EMIT, { event: isOnline === true ? 'network:online' : 'network:offline' })
-}
-
-/** The browser of iOS has no `requestIdleCallback`. */
-function provideIdleCallbacks(): void {
-  if (typeof window.requestIdleCallback === 'function') return
-  window.requestIdleCallback = run => window.setTimeout(() => run({ didTimeout: true, timeRemaining: () => 0 }), 1)
-  window.cancelIdleCallback = handle => clearTimeout(handle)
 }

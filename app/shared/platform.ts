@@ -12,6 +12,16 @@ export function isIOS(): boolean {
   return Boolean(navigator?.userAgent?.includes('Mac') && document && 'ontouchend' in document)
 }
 
+/** Large tablets with Android call themselves desktops with Linux; their screens give them away. */
+export function isAndroid(): boolean {
+  const { navigator, matchMedia } = globalThis as {
+    navigator?: { userAgent?: string }
+    matchMedia?: (query: string) => { matches: boolean }
+  }
+  const userAgent = navigator?.userAgent ?? ''
+  return /Android/.test(userAgent) || (/Linux/.test(userAgent) && matchMedia?.('(pointer: coarse)').matches === true)
+}
+
 /** Whether the desktop application is around this window. Workers have no bridge of their own. */
 export function hasHostBridge(): boolean {
   return Boolean((globalThis as { hostBridge?: unknown }).hostBridge)

@@ -76,8 +76,7 @@ export function useFormulaSource(props: EmbedProps, field: { focus(): void; mayO
 
   /** Runs the entry for the key. If it returns false, the field handles the key itself. */
   function handleKeys(event: KeyboardEvent, own: Record<string, (field: Field) => unknown>): void {
-    const isComposing = event.isComposing && !props.context.services.utils.isMobile
-    if (isComposing || (event.shiftKey && event.key.startsWith('Arrow'))) return
+    if (event.isComposing || (event.shiftKey && event.key.startsWith('Arrow'))) return
     if (event.key.startsWith('Arrow')) event.stopPropagation()
     if ((event.ctrlKey || event.metaKey) && /^[yz]$/i.test(event.key)) return undo(event)
     const keys: typeof own = {

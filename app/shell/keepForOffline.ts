@@ -4,7 +4,8 @@ import { chunk, difference } from 'lodash-es'
 const CACHE = 'velnor-offline'
 
 /**
- * Keeps the application's files, since a phone's browser loads a page anew whenever it likes, also without a network.
+ * Keeps the application's files, so that it starts without a network. Phones and tablets load an open page anew whenever
+ * they like.
  */
 export async function keepForOffline(): Promise<void> {
   await navigator.serviceWorker.register('/offline.js')
