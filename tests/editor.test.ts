@@ -1181,6 +1181,12 @@ test.each([
     gives: column('#a', '1:', '2:', '3:'),
   },
   {
+    name: 'that is pasted stays on the left like the cells above it',
+    on: column('#a', '1|'),
+    act: pasteColumn('align="right">2', 'align="right">3'),
+    gives: column('#a', '1', '2', '3'),
+  },
+  {
     name: 'that is pasted into an empty table stays aligned',
     on: column('#|', ''),
     act: pasteColumn('align="left">a', 'align="right">1'),
