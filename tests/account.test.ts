@@ -142,16 +142,16 @@ test('a link to the file of a page leads there in a browser too, also after the 
     )
   const index = join(application.folder, 'Notes', 'Index.md')
   await writeFile(index, '[second trip](Trip%201.md)')
-  const follow = async () => {
+  const follow = async (file: string) => {
     await web.locator('#sidebar ::-p-text(Index)').click()
-    await web.locator('.ProseMirror a::-p-text(second trip)').click()
+    await web.locator(`.ProseMirror a[href="${file}"]`).click()
     await web.waitForSelector('.ProseMirror ::-p-text(to Rome)')
   }
-  await follow()
+  await follow('Trip%201.md')
   await web.locator('textarea').fill('Rome')
   await web.keyboard.press('Enter')
   await eventually(async () => expect(await readFile(index, 'utf8')).toContain('(Rome.md)'))
-  await follow()
+  await follow('Rome.md')
   await web.locator('#sidebar ::-p-text(Apollo)').click()
 })
 
