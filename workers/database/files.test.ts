@@ -97,6 +97,25 @@ test('a file that was written although the write broke off follows the next chan
   await vi.waitFor(() => expect(files()).toEqual({ 'B.md': 'A' }))
 })
 
+test('a file that was moved although the write broke off leaves alone what others put in its place', async () => {
+  window.answers['deviceService entity:read'] = ({ filepath }: { filepath: string }) => ({
+    content: window.disk.files.get(filepath),
+  })
+  await save(page('A'))
+  await vi.waitFor(() => expect(files()).toEqual({ 'A.md': 'A' }))
+  const { writer, files: writes } = window.controller.Documents
+  const update = writer.update.bind(writer)
+  vi.spyOn(writer, 'update').mockImplementationOnce(async (...given) => {
+    await update(...given)
+    throw new Error('The answer was lost')
+  })
+  await save({ id: 'A', ...{ title: 'B' } })
+  await vi.waitFor(() => expect(window.sentTo('toast message')).toHaveLength(1))
+  window.disk.files.set(`${vault.filepath}/A.md`, 'by others')
+  expect(await writes.settleAll(vault.id)).toBe(0)
+  expect(files()).toEqual({ 'A.md': 'by others', 'B.md': 'A' })
+})
+
 test('a folder whose renaming broke off is not looked for in a directory that lay at its new name', async () => {
   const { files: onDisk } = window.disk
   window.answers['deviceService entity:exists'] = ({ filepath }: { filepath: string }) =>

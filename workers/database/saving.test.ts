@@ -59,13 +59,11 @@ test('a text from a file that is joined with another one does not keep the markd
   await vi.waitFor(() => expect([...window.disk.files.values()]).toEqual(['a typedONE']))
 })
 
-test('records that are taken for new leave what is stored after all', async () => {
-  await window.save(vault.id, 'documents', page('a', { icon: 'star' }))
-  await saveMany([{ id: 'a', pinned: true }, page('b', { title: 'Other' })], { writeToDevice: false, areNew: true })
-  expect(await pages()).toMatchObject([
-    { id: 'a', title: 'Plan', icon: 'star', pinned: true, content: '<p>a</p>' },
-    { id: 'b', title: 'Other' },
-  ])
+test('new pages never replace one that has their id or their path', async () => {
+  const { filepath } = await window.save(vault.id, 'documents', page('a'))
+  const records = [page('a', { content: '<p>by hand</p>' }), page('b', { filepath }), page('c', { title: 'Other' })]
+  await saveMany(records, { writeToDevice: false, areNew: true })
+  expect(await pages()).toMatchObject([{ id: 'a', content: '<p>a</p>' }, { id: 'c' }])
 })
 
 describe('a sealed page', () => {
@@ -157,7 +155,7 @@ describe('names of files', () => {
   })
 
   test('that were chosen for a batch that failed are free again', async () => {
-    vi.spyOn(console, 'error').mockReturnValue()
+    vi.spyOn(console, 'error').mockReturnValue().mockClear()
     const answer = window.disk.answer.bind(window.disk)
     window.disk.answer = (operation, payload) => {
       const isLost = operation === 'entity:exists' && JSON.stringify(payload).includes('Lost 1')
@@ -206,13 +204,6 @@ test('a full disk stores nothing by halves, the user is told, and what was saved
   vi.restoreAllMocks()
   expect(await saved).toMatchObject({ name: 'New' })
   expect(told()).toEqual(['full', null])
-})
-
-test('a file that is read again under a new id updates the page that it has', async () => {
-  const { filepath } = await window.save(vault.id, 'documents', page('a', { pinned: true }))
-  const read = { id: 'new', filepath, title: 'Plan', content: '<p>by hand</p>', mdContent: 'by hand' }
-  await saveMany([read], { writeToDevice: false })
-  expect(await pages()).toMatchObject([{ id: 'a', pinned: true, content: '<p>by hand</p>' }])
 })
 
 describe('deleting by a query', () => {

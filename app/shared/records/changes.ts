@@ -31,7 +31,7 @@ export interface SaveOptions {
   updatedAt?: boolean | string
   encrypt?: boolean
   keepStatus?: boolean
-  /** None of the records should be stored yet: spares the look. One that is stored after all is found all the same. */
+  /** They are added, and never replace a record: where one has the id or the path, nothing but the id is answered. */
   areNew?: boolean
   clientId?: ChangeSource
 }

@@ -103,6 +103,8 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
   encryption: FieldEncryption
   /** Of the records' files, with its dot; folders have none. */
   readonly fileExtension: string = '.md'
+  /** What is found at the path of a record is that record. Not so with pages: a path never tells whose words a text has. */
+  readonly isKnownByPath: boolean = true
   /** Tables that change together with this one. */
   readonly followingTables: readonly string[] = []
   /**
@@ -241,7 +243,7 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
     return saved
   }
 
-  /** Answers the whole records in the order given. A file that is read again under a new id keeps its record. */
+  /** Answers the whole records in the order given, and only the id for a change that did not apply. */
   async saveBulk(vaultId: string, records: Fields<Row>[], options?: SaveOptions): Promise<Row[]> {
     if (records.length === 0) return []
     const settings = completeSettings(options)
@@ -291,6 +293,11 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
   /** The fields that a save sets. A repository may merge a field that is itself an object with the stored one. */
   mergeFields(change: Fields<Row>, _stored: Row | null): Fields<Row> {
     return change
+  }
+
+  /** Right before a change is stored, with the whole record as it was and as it will be. */
+  prepareSave(_vaultId: string, _before: Row | null, _after: Row, _settings: SaveSettings): Promise<void> {
+    return Promise.resolve()
   }
 
   /** Within the transaction that saves a change: brings the following tables in line with it. */

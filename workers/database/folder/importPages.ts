@@ -1,6 +1,7 @@
 import { partition, sortBy } from 'lodash-es'
 import { EntityType } from '@/shared/constants'
 import { toDayKey } from '@/shared/dates/days'
+import { createFileId } from '@/shared/vaultFolder'
 import { Announcement } from './Announcement'
 import { CopiedTasks } from './CopiedTasks'
 import type { PageFile } from './findChanges'
@@ -9,6 +10,7 @@ import { inLanes, Lanes, makeChunks } from './Lanes'
 import { keepOnePageADay } from './keepOnePageADay'
 import { PromisedIds } from './PromisedIds'
 import { convertTexts, readPages, toRecord, type ReadPage } from './readPages'
+import { idsOf } from '../base/Fields'
 import { fromDevice } from '../base/saveOptions'
 import { joinBegunDays } from '../repositories/joinPages'
 import { updatePages } from './updatePages'
@@ -118,19 +120,30 @@ async function storeNewPages(tools: ImportTools, pages: ReadPage[], copiedTasks:
   const { html, images } = await convertTexts(tools, pages)
   const shown = await Images.storeShown(tools.vault.id, images, html)
   const contents = await copiedTasks.separate(pages, shown)
-  // Meanwhile a page may have got its file there, whose words are not in this text.
-  const paths = pages.map(({ page }) => page.entry.filepath)
-  const holders = new Map((await Documents.listByFilepath(tools.vault.id, paths)).map(page => [page.filepath, page.id]))
-  const taken = pages.flatMap(({ page }) => {
-    const id = holders.get(page.entry.filepath)
-    return id && id !== page.id ? { ...page, id } : []
-  })
-  await updatePages(tools, taken)
-  const records = pages.flatMap((page, index) =>
-    taken.some(({ entry }) => entry === page.page.entry) ? [] : toRecord(tools, page, contents[index] ?? ''),
-  )
+  const records = pages.map((page, index) => toRecord(tools, page, contents[index] ?? ''))
   await keepOnePageADay(tools, records)
-  await Documents.saveBulk(tools.vault.id, records, { ...fromDevice, areNew: true })
-  Documents.expected.settle(pages.map(({ page }) => page.id))
-  tools.reporter.progress(records.length)
+  const saved = await Documents.saveBulk(tools.vault.id, records, { ...fromDevice, areNew: true })
+  const added = idsOf(saved.filter(({ filepath }) => filepath))
+  Documents.expected.settle(added)
+  tools.reporter.progress(added.length)
+  const refused = pages.filter(({ page }) => !added.includes(page.id))
+  if (refused.length > 0) await storeRefused(tools, refused, copiedTasks)
+}
+
+/**
+ * A page may have got its file where one of these lies. Its words are not in the text that was read, so it reads the file
+ * itself. Or a page has the id by now that the file was promised, and a file of its own.
+ */
+async function storeRefused(tools: ImportTools, pages: ReadPage[], copiedTasks: CopiedTasks): Promise<void> {
+  const paths = pages.map(({ page }) => page.entry.filepath)
+  const holders = await tools.context.$deviceService.Documents.listByFilepath(tools.vault.id, paths)
+  const idsByPath = new Map(holders.map(({ id, filepath }) => [filepath, id]))
+  const held = pages.flatMap(({ page }) => {
+    const id = idsByPath.get(page.entry.filepath)
+    return id ? { ...page, id } : []
+  })
+  await updatePages(tools, held)
+  const others = pages.filter(({ page }) => !idsByPath.has(page.entry.filepath))
+  const anew = others.map(({ page, file }) => ({ page: { ...page, id: createFileId() }, file }))
+  if (anew.length > 0) await storeNewPages(tools, anew, copiedTasks)
 }

@@ -44,7 +44,10 @@ export async function moveRecords(
   const isShared = Documents.vault(vaultId)?.type === 'remote'
   const listed = new Set(isShared ? entries.map(({ filepath }) => filepath) : [])
   const folders = [...stored.folders.keys()].flatMap(path => movedFolder(path, newPath(path), stored, folderIds, sep))
-  const pages = [...stored.pages.keys()].flatMap(path => {
+  // Another page that stays there may have got its file at the same moment.
+  const isTaken = (path: string) => stored.pages.has(path) && newPath(path) === path
+  const moving = [...stored.pages.keys()].filter(path => !isTaken(newPath(path)))
+  const pages = moving.flatMap(path => {
     const inFolder = pathWithFolder(path, newPath, stored, sep)
     return movedPage(path, newPath(path), stored, folderIds, sep, listed).map(page => ({
       ...page,

@@ -266,6 +266,30 @@ test('a folder that a vault takes up again gives each page its file, also when t
   expect(disk.files()).toEqual(['Notes', 'Notes/a.md', 'Notes/b.md', 'c.md'])
 })
 
+test('what is typed while a vault takes up its folder again is joined with what others wrote there', async () => {
+  disk.put('Plan.md', 'Text')
+  await openFolder()
+  await load()
+  const { window } = application
+  const [{ id }] = (await application.pages()) as [StoredDocument]
+  const content = '<p>Text</p><p>own</p>'
+  await window.save(disk.id, 'documents', { id, content })
+  await window.controller.folders.settleOwedWrites(disk.id)
+  await window.save('', 'vaults', { id: disk.id, filepath: null })
+  await window.ask('database remove filepath from entities', { payload: { vaultId: disk.id } })
+  disk.put('Plan.md', 'Text\nown\nby others')
+  const { writes } = window.controller.Documents
+  const storeInTurn = writes.storeInTurn.bind(writes)
+  vi.spyOn(writes, 'storeInTurn').mockImplementationOnce(async (...given) => {
+    await window.save(disk.id, 'documents', { id, basedOn: content, content: `<p>typed</p>${content}` })
+    return storeInTurn(...given)
+  })
+  const vault = await window.save('', 'vaults', { id: disk.id, filepath: disk.path })
+  await window.ask('database sync content to device', { payload: { vault } })
+  expect(await application.pages()).toMatchObject([{ id, content: `<p>typed</p>${content}<p>by others</p>` }])
+  expect(disk.read('Plan.md')).toBe('typed\nText\nown\nby others')
+})
+
 test('pages that are read anew keep what their files cannot hold', async () => {
   disk.put('Plan.md', 'Buy milk')
   await openFolder()

@@ -1,7 +1,7 @@
 import { cpSync, mkdirSync, renameSync, rmSync, unlinkSync, utimesSync } from 'node:fs'
 import { expect, test, vi } from 'vitest'
 import type { StoredDocument } from '@/shared/records'
-import { application, disk, load, openFolder } from '../../../tests/harness/openFolder'
+import { application, disk, load, openFolder, untilTold } from '../../../tests/harness/openFolder'
 
 test.each([
   { kind: 'page', table: 'documents', operation: 'entity:update', field: 'title', file: 'A/Third.md' },
@@ -31,6 +31,38 @@ test.each([
   await application.window.controller.vaults.inTurn(disk.id, () => Promise.resolve())
   await vi.waitFor(() => expect(disk.files().filter(name => name.endsWith('.md'))).toEqual([file]))
   expect((await application.pages()).map(({ filepath }) => filepath)).toEqual([disk.in(file)])
+})
+
+test('a page that gets its file where a new one is being read stays itself, and so does the new one', async () => {
+  await openFolder()
+  const { Documents } = application.window.controller
+  const saveBulk = Documents.saveBulk.bind(Documents)
+  vi.spyOn(Documents, 'saveBulk').mockImplementationOnce(async (...given) => {
+    const page = { id: 'own', title: 'Plan', projectId: null, filepath: disk.in('Plan.md') }
+    await application.window.save(disk.id, 'documents', { ...page, content: '<p>Own text</p>' })
+    return saveBulk(...given)
+  })
+  disk.put('Plan.md', 'New text')
+  await load()
+  await untilTold(async () => {
+    const texts = (await application.pages()).map(({ id, content }) => [id === 'own', content])
+    expect(texts.sort()).toEqual([
+      [false, '<p>New text</p>'],
+      [true, '<p>Own text</p>'],
+    ])
+  })
+})
+
+test('what another program takes out of a page is a version before it goes', async () => {
+  disk.put('Plan.md', 'Own text')
+  await openFolder()
+  await load()
+  const { Versions } = application.window.controller
+  const isKept = vi.spyOn(Versions, 'addVersion').mockReturnValue(new Promise(() => {}))
+  disk.put('Plan.md', 'New text')
+  void load()
+  await vi.waitFor(() => expect(isKept).toHaveBeenCalled())
+  expect(await application.pages()).toMatchObject([{ content: '<p>Own text</p>' }])
 })
 
 test('a page that is renamed while its folder is listed stays one, and keeps its id', async () => {

@@ -4,10 +4,11 @@ import { joinContent } from '@/shared/pageHtml/merge/joinContent'
 import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
 import type { PageHtml, StoredDocument } from '@/shared/records'
 import { addMissingKeys, digestOf, linesByKey, readPageFields, type FileOwner } from '@/shared/vaultFolder'
-import type { Fields } from '../base/Fields'
+import { definedFields, type Fields } from '../base/Fields'
 import { linesOf } from '../base/isAlike'
 import { OWED_WRITES } from '../base/files/owedWrites'
 import { fromDevice } from '../base/saveOptions'
+import { completeSettings } from '../base/settings'
 import type { KnownOwners } from './fileOwners'
 import type { ImportTools } from './ImportTools'
 import { readFormerTexts } from './readFormerTexts'
@@ -36,14 +37,23 @@ async function takeGroup(tools: ImportTools, group: ReadPage[], owners: KnownOwn
   const stored = new Map((await Documents.listByIds(vault.id, ids)).map(page => [page.id, page]))
   const read = group.filter(({ page }) => stored.has(page.id))
   const texts = await joinTexts(tools, read, stored, owners)
-  const changes = read.map(({ page: { id, entry }, file }): Fields<StoredDocument> => {
+  const changeOf = ({ page: { id, entry }, file }: ReadPage): Fields<StoredDocument> => {
     const news = { ...findMissingKeys(stored.get(id)!, file.metadata), ...texts.get(id) }
     const isChanged = Object.keys(news).length > 0
     // The markdown tells what the file says until that is written.
     const change = { id, filepath: entry.filepath, mdContent: file.content, ...news }
     return isChanged ? { ...change, updatedAt: new Date().toISOString() } : change
-  })
-  await Documents.saveBulk(vault.id, changes, fromDevice)
+  }
+  const changes = new Map(read.map(one => [one.page.id, changeOf(one)]))
+  const draft = async (ids: string[]) =>
+    (await Documents.writes.draftStored(vault.id, ids)).map(draft => {
+      const given = definedFields(changes.get(draft.id)!)
+      const [former, present] = [stored.get(draft.id)!.content, draft.stored!.content]
+      // With what was typed meanwhile.
+      if (given.content !== undefined) given.content = mergeContent(former, given.content, present)
+      return { ...draft, given, fields: { ...given } }
+    })
+  await Documents.writes.storeInTurn(vault.id, [...changes.keys()], completeSettings(fromDevice), draft)
   await oweHeaders(tools, read)
 }
 

@@ -33,7 +33,7 @@ import {
 import { BaseIndexedDB, type Fields, type ProgressReporter, type ReadFile } from '../base/BaseIndexedDB'
 import { idsOf } from '../base/Fields'
 import { hadText } from '../base/records/formerTexts'
-import { completeSettings } from '../base/settings'
+import { completeSettings, saveSource, type SaveSettings } from '../base/settings'
 import type { SyncedCount } from '../base/files/syncAllToDevice'
 import { DeviceEntityWriter } from '../device/DeviceEntityWriter'
 import { EntityDeviceIO } from '../device/EntityDeviceIO'
@@ -64,6 +64,7 @@ export type PageChange = Fields<StoredDocument> & {
 export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
   override readonly tableName = 'documents'
   override readonly placing = 'beside'
+  override readonly isKnownByPath = false
   override readonly essentialFields = ['title', 'content']
   override shouldStoreLocally = true
   override pacesFiles = true
@@ -174,6 +175,18 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
   /** A day has one page. Another program can have begun its file a moment ago; what it holds then comes into the page. */
   override isFileOf({ dailyDoc }: Fields<StoredDocument>, path: string, { type }: Vault): boolean {
     return type === 'remote' && Boolean(dailyDoc) && lastSegment(path, this.context.$config.sep) === `${dailyDoc}.md`
+  }
+
+  override async prepareSave(
+    vaultId: string,
+    before: StoredDocument | null,
+    after: StoredDocument,
+    settings: SaveSettings,
+  ): Promise<void> {
+    if (before?.content === after.content) return
+    const { Versions } = this.context.$deviceService
+    if (saveSource(settings, this.clientId) === 'device') await Versions.keepLost(vaultId, before, after)
+    else Versions.note(after.id, after)
   }
 
   override async followSave(

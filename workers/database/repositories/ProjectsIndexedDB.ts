@@ -249,7 +249,7 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     const left = (await images.list()).filter(({ filepath }) =>
       removed.some(folder => filepath?.startsWith(folder.filepath + sep)),
     )
-    const owed = await Images.files.readOwed(transaction, vaultId, idsOf(left))
+    const owed = await Images.files.readOwed(transaction, idsOf(left))
     if (this.vault(vaultId)?.type === 'local') await images.deleteMany(idsOf(left))
     else await images.putMany(left.map(image => ({ ...image, filepath: null, isOnDisk: false })))
     for (const image of left) await Images.files.owe(transaction, vaultId, image.id, image, owed.get(image.id))
@@ -346,12 +346,12 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
         const pages = await transaction.table<StoredDocument>(Documents.tableName).deleteMany(pageIds)
         const rows = await transaction.table<Folder>(this.tableName).deleteMany(goingIds)
         if (!removesFiles) return
-        const owedPages = await Documents.files.readOwed(transaction, vaultId, pageIds)
+        const owedPages = await Documents.files.readOwed(transaction, pageIds)
         await Promise.all(
           pages.map(page => Documents.files.oweRemoval(transaction, vaultId, page, owedPages.get(page.id))),
         )
         const removed = outermost(rows, this.context.$config.sep)
-        const owed = await this.files.readOwed(transaction, vaultId, idsOf(removed))
+        const owed = await this.files.readOwed(transaction, idsOf(removed))
         for (const row of removed) await this.files.owe(transaction, vaultId, row.id, row, owed.get(row.id))
         await this.followRemoval(transaction, vaultId, removed)
       })

@@ -31,11 +31,12 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
 
   /** Keeps the page as it was before the change, if the change concerns anything that a version holds. */
   async createVersionFromChange(vaultId: string, change: ChangeRecord<StoredDocument>): Promise<void> {
-    const lost = this.findLost(change)
-    if (lost) return this.addVersion(vaultId, this.createVersion(vaultId, lost), true)
+    const { type, source, mods } = change
     const page = change.oldObj ?? change.obj
-    const isChanged = keptFields.some(field => field in (change.mods ?? {}))
-    if (change.type !== ChangeType.UPDATE || !isChanged || !page || this.isTooSoon(page.id)) return
+    if (type === ChangeType.DELETE && source === 'device' && page && !this.written.has(page.id))
+      this.note(page.id, page)
+    const isChanged = keptFields.some(field => field in (mods ?? {}))
+    if (type !== ChangeType.UPDATE || !isChanged || !page || this.isTooSoon(page.id)) return
     await this.addVersion(vaultId, this.createVersion(vaultId, page))
   }
 
@@ -55,7 +56,7 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
   }
 
   /**
-   * Adds a version if the last one is old enough. A last copy of some text (`findLost`) is added at any time, unless
+   * Adds a version if the last one is old enough. A last copy of some text (`keepLost`) is added at any time, unless
    * another version has the same content. Versions of one page are added one after another, since two at once would
    * both find the last one old enough.
    */
@@ -76,26 +77,23 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
   }
 
   /**
-   * The page as it was written here last, if another program takes lines from it that are in no version yet. It may remove
-   * the file first, and bring an old one back for which the page is made anew.
+   * Called before a page gets the text of another program. If that takes out lines which were written here and are in no
+   * version yet, the page as it is becomes one. The program may have removed the file first, and bring an old one back for
+   * which the page is made anew.
    */
-  private findLost({ key, type, source, mods, obj, oldObj }: ChangeRecord<StoredDocument>): StoredDocument | null {
-    if (source !== 'device') {
-      if (obj && (type === ChangeType.CREATE || 'content' in (mods ?? {}))) this.note(key, obj)
-      return null
-    }
-    const written = this.written.get(key)
-    const before = type === ChangeType.CREATE ? written : oldObj
-    if (type === ChangeType.DELETE && before && written === undefined) this.note(key, before)
-    if (type === ChangeType.DELETE || !before || (mods && !('content' in mods))) return null
-    const [lines, left] = [before, obj].map(page => new Set(linesOf(page?.mdContent))) as [Set<string>, Set<string>]
-    const own = written === null ? [] : linesOf((written ?? before).mdContent)
-    if (!own.some(line => lines.has(line) && !left.has(line))) return null
-    this.note(key, null)
-    return before
+  async keepLost(vaultId: string, stored: StoredDocument | null, { id, mdContent }: StoredDocument): Promise<void> {
+    const written = this.written.get(id)
+    const before = stored ?? written
+    if (!before || written === null) return
+    const lost = new Set(linesOf(before.mdContent))
+    for (const line of linesOf(mdContent)) lost.delete(line)
+    if (!linesOf((written ?? before).mdContent).some(line => lost.has(line))) return
+    await this.addVersion(vaultId, this.createVersion(vaultId, before), true)
+    this.note(id, null)
   }
 
-  private note(pageId: string, page: StoredDocument | null): void {
+  /** Called before a page gets a text that was written here. */
+  note(pageId: string, page: StoredDocument | null): void {
     this.written.delete(pageId)
     this.written.set(pageId, page)
     const [oldest = ''] = this.written.keys()

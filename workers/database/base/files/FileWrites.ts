@@ -26,7 +26,14 @@ const MOST_ROUNDS = 4
 const LONG_PAUSE = 40_000
 
 type Settings =
-  'context' | 'tableName' | 'contentKey' | 'shouldStoreLocally' | 'fileExtension' | 'placing' | 'pacesFiles'
+  | 'context'
+  | 'tableName'
+  | 'contentKey'
+  | 'shouldStoreLocally'
+  | 'fileExtension'
+  | 'placing'
+  | 'pacesFiles'
+  | 'isKnownByPath'
 type Reading = 'database' | 'vault' | 'paths' | 'open'
 type Writing = 'parser' | 'writer' | 'writeToDevice' | 'takeIn'
 type FiledTable<Row extends { id: string }> = Pick<BaseIndexedDB<Row>, Settings | Reading | Writing>
@@ -92,23 +99,21 @@ export class FileWrites<Row extends { id: string }> {
     return current ? [current, ...held] : [...held]
   }
 
-  /**
-   * What is owed for these records so far. A write that the host is busy with is added to the attempts: whoever changes
-   * the record now cannot know whether the file already has the text of that write.
-   */
-  async readOwed(
-    transaction: WriteTransaction,
-    vaultId: string,
-    recordIds: readonly string[],
-  ): Promise<Map<string, OwedWrite>> {
+  /** What is owed for these records so far. */
+  async readOwed(transaction: WriteTransaction, recordIds: readonly string[]): Promise<Map<string, OwedWrite>> {
     const keys = recordIds.map(id => owedWriteId(this.repository.tableName, id))
     const owed = recordIds.length > 0 ? await transaction.table<OwedWrite>(OWED_WRITES).getExisting(keys) : []
-    return new Map(
-      owed.map(row => {
-        const attempt = toAttempt(this.current.get(`${vaultId}/${row.recordId}`))
-        return [row.recordId, attempt ? { ...row, attempts: [...(row.attempts ?? []), attempt] } : row]
-      }),
-    )
+    return new Map(owed.map(row => [row.recordId, row]))
+  }
+
+  /**
+   * Adds the write of which nobody knows whether the file has it: the host is busy with it or never answered, or the
+   * application ended before the answer was noted. `record` is as it was handed to the host.
+   */
+  private withLastAttempt(vaultId: string, owed: OwedWrite, record: CommonFields | null): OwedWrite {
+    const left = owed.stamp.startsWith(this.run) ? undefined : this.writeOf(record)
+    const attempt = toAttempt(this.current.get(`${vaultId}/${owed.recordId}`) ?? left)
+    return attempt ? { ...owed, attempts: [...(owed.attempts ?? []), attempt] } : owed
   }
 
   /** Notes in the transaction that deletes a record that its file has to go. */
@@ -135,16 +140,15 @@ export class FileWrites<Row extends { id: string }> {
     deleted?: OwedWrite['deleted'],
   ): Promise<void> {
     const { tableName: table } = this.repository
+    const attempts = earlier && this.withLastAttempt(vaultId, earlier, stored).attempts
     const owed: OwedWrite = {
       id: owedWriteId(table, recordId),
       table,
       recordId,
       stamp: `${this.run} ${crypto.randomUUID()}`,
       onDisk: earlier ? earlier.onDisk : asOnDisk(stored),
+      ...(attempts && { attempts }),
     }
-    // The application may have ended after the file was written and before that was noted.
-    const left = earlier && !earlier.stamp.startsWith(this.run) ? toAttempt(this.writeOf(stored)) : undefined
-    if (earlier?.attempts || left) owed.attempts = [...(earlier?.attempts ?? []), ...(left ? [left] : [])]
     this.repository.paths(vaultId)?.hold(owed.id, placesOf(owed))
     await transaction.table<OwedWrite>(OWED_WRITES).put({ ...owed, ...(deleted && { deleted }) })
   }
@@ -353,8 +357,11 @@ export class FileWrites<Row extends { id: string }> {
     const read = await repository.database(vaultId).read([OWED_WRITES, tableName], async transaction => {
       if (placing === 'beside' && (await owesWrites(transaction, Projects.tableName))) return null
       const rows = await transaction.table<OwedWrite>(OWED_WRITES).getMany(ids.map(id => owedWriteId(tableName, id)))
-      const found = rows.filter(row => row !== null)
-      const records = await transaction.table<Row>(tableName).getMany(found.map(({ recordId }) => recordId))
+      const present = rows.filter(row => row !== null)
+      const records = await transaction.table<Row>(tableName).getMany(present.map(({ recordId }) => recordId))
+      const found = repository.isKnownByPath
+        ? present
+        : present.map((row, index) => this.withLastAttempt(vaultId, row, records[index] ?? null))
       for (const record of records) if (record) this.begin(vaultId, record)
       const taken = await findTakenPlaces(repository, transaction, vaultId, found, records)
       return { found, taken, stored: records }
@@ -436,11 +443,25 @@ export class FileWrites<Row extends { id: string }> {
     try {
       let outcome: FileOutcome | null | undefined
       if (record) outcome = await this.repository.writeToDevice(record, onDisk)
-      else if (onDisk) outcome = (await this.completeDeleted(owed)) ?? (await this.repository.writer?.delete(onDisk))
+      else if (onDisk && (await this.isStillThere(owed)))
+        outcome = (await this.completeDeleted(owed)) ?? (await this.repository.writer?.delete(onDisk))
       this.takeOutcome(job, outcome)
     } catch (error) {
       markUnanswered(job, error)
     }
+  }
+
+  /**
+   * False when the file of a deleted page went right before the application ended, and others have put another one in its
+   * place since.
+   */
+  private async isStillThere({ stamp, onDisk, deleted }: OwedWrite): Promise<boolean> {
+    const { isKnownByPath, context } = this.repository
+    const texts = [onDisk, deleted ?? null].flatMap(state => markdownOf(state) ?? [])
+    if (isKnownByPath || stamp.startsWith(this.run) || texts.length === 0) return true
+    const filepath = pathOf(onDisk) ?? ''
+    const { payload: file } = await context.invoke('deviceService', 'entity:read', { filepath })
+    return file.failure ? true : texts.includes(file.content)
   }
 
   /**

@@ -18,8 +18,6 @@ export interface Draft<Row> {
   onDisk?: CommonFields
   /** The file keeps its path, also under another title. */
   keepsPath?: boolean
-  /** The table was not read before, so the record may be added but must not replace another. */
-  isUnchecked?: boolean
 }
 
 /** A draft that changes nothing yet. */

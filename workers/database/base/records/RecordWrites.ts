@@ -44,7 +44,8 @@ export class RecordWrites<Row extends { id: string }> {
   }
 
   async saveMany(vaultId: string, records: Fields<Row>[], settings: SaveSettings): Promise<Row[]> {
-    const fields = await this.takeIdsOfPaths(vaultId, records.map(definedFields))
+    const given = records.map(definedFields)
+    const fields = this.repository.isKnownByPath ? await this.takeIdsOfPaths(vaultId, given) : given
     return this.saveFields(vaultId, fields, { ...settings, updatedAt: false })
   }
 
@@ -94,7 +95,7 @@ export class RecordWrites<Row extends { id: string }> {
 
     const deleted = await this.inTurn(vaultId, ids, () =>
       this.repository.database(vaultId).write(tables, { source }, async transaction => {
-        const owed = await files.readOwed(transaction, vaultId, removesFiles ? ids : [])
+        const owed = await files.readOwed(transaction, removesFiles ? ids : [])
         const rows = await transaction.table<Row>(tableName).deleteMany(ids)
         if (removesFiles) for (const row of rows) await files.oweRemoval(transaction, vaultId, row, owed.get(row.id))
         return rows
@@ -145,8 +146,8 @@ export class RecordWrites<Row extends { id: string }> {
   }
 
   /**
-   * Prepares and stores records. One whose path was taken meanwhile is tried again with the next free name, while the
-   * others are stored. Answers what was stored, by id.
+   * Prepares and stores records. One whose path was taken meanwhile is tried again with the next free name, unless it was
+   * only to be added, while the others are stored. Answers what was stored, by id.
    */
   async storeInTurn(
     vaultId: string,
@@ -162,7 +163,7 @@ export class RecordWrites<Row extends { id: string }> {
         if (drafts.length === 0) return
         const refused = new Set(await storeDrafts(this.repository, vaultId, drafts, settings))
         for (const stored of drafts) if (!refused.has(stored)) saved.set(stored.id, wholeRecord(stored))
-        waiting = idsOf([...refused])
+        waiting = settings.areNew ? [] : idsOf([...refused])
         if (waiting.length > 0 && attempt === ATTEMPTS) {
           throw new UniqueValueTaken(this.repository.tableName, waiting.join(', '), undefined)
         }
@@ -189,16 +190,13 @@ export class RecordWrites<Row extends { id: string }> {
     const given = new Map<string, Fields<Row>>()
     for (const record of records) given.set(record.id, { ...given.get(record.id), ...record })
 
-    let isUnchecked = settings.areNew && records.every(record => this.repository.settleChange(record, null))
     const saved = await this.storeInTurn(vaultId, [...given.keys()], settings, async ids => {
-      const found = new Map((await this.draftStored(vaultId, isUnchecked ? [] : ids)).map(draft => [draft.id, draft]))
-      const drafts = ids.flatMap(id => {
+      const stored = await this.draftStored(vaultId, settings.areNew ? [] : ids)
+      const found = new Map(stored.map(draft => [draft.id, draft]))
+      return ids.flatMap(id => {
         const change = this.repository.settleChange(given.get(id)!, found.get(id)?.stored ?? null)
-        return change ? { ...this.draftChange(vaultId, change, found.get(id)), isUnchecked } : []
+        return change ? this.draftChange(vaultId, change, found.get(id)) : []
       })
-      // If it was refused, another record may have its id: now the table is read.
-      isUnchecked = false
-      return drafts
     })
     return records.map(({ id }) => saved.get(id) ?? ({ id } as Row))
   }
@@ -214,7 +212,7 @@ export class RecordWrites<Row extends { id: string }> {
     return { id: given.id, read, stored, given, fields }
   }
 
-  /** An importer may read a file that has a record already. Its path tells which, and the record keeps its id. */
+  /** An importer may find a file that has a record already. Its path tells which, and the record keeps its id. */
   private async takeIdsOfPaths(vaultId: string, records: Fields<Row>[]): Promise<Fields<Row>[]> {
     const paths = this.repository.paths(vaultId)
     await paths?.ready()

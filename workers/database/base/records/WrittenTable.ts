@@ -1,13 +1,22 @@
 import type { BaseIndexedDB } from '../BaseIndexedDB'
 
 type Settings =
-  'context' | 'tableName' | 'followingTables' | 'clientId' | 'entity' | 'contentKey' | 'shouldStoreLocally' | 'placing'
+  | 'context'
+  | 'tableName'
+  | 'followingTables'
+  | 'clientId'
+  | 'entity'
+  | 'contentKey'
+  | 'shouldStoreLocally'
+  | 'placing'
+  | 'isKnownByPath'
 type Parts = 'files' | 'indexes' | 'parser' | 'encryption'
 type Reading = 'database' | 'table' | 'vault' | 'paths' | 'open' | 'listByFilepath'
 type Hooks =
   | 'settleChange'
   | 'mergeFields'
   | 'followSave'
+  | 'prepareSave'
   | 'sealForDevice'
   | 'shouldWrite'
   | 'shouldUpdateOnDevice'

@@ -8,7 +8,7 @@ import type { WrittenTable } from './WrittenTable'
 
 /**
  * Stores drafts in one transaction, each over the record as it is by now. Answers the drafts that were refused: another
- * record has taken their path, or their encrypted fields have changed since they were read.
+ * record has taken their path, or the id of a new one, or their encrypted fields have changed since they were read.
  */
 export async function commitDrafts<Row extends { id: string }>(
   repository: WrittenTable<Row>,
@@ -27,7 +27,7 @@ export async function commitDrafts<Row extends { id: string }>(
   const work = async (transaction: WriteTransaction) => {
     const [current, owed] = await Promise.all([
       readAgain(transaction, tableName, drafts),
-      files.readOwed(transaction, vaultId, idsOf(owing)),
+      files.readOwed(transaction, idsOf(owing)),
     ])
     const isOutdated = ({ id, read }: Draft<Row>) => sealedTextOf(current.get(id)) !== sealedTextOf(read)
     // All encrypted fields are one text. Ours would undo what another save has changed in it.
@@ -48,7 +48,7 @@ export async function commitDrafts<Row extends { id: string }>(
         : files.owe(transaction, vaultId, id, current.get(id) ?? null, owed.get(id))
     const table = transaction.table<Row>(tableName)
     const [notStored] = await Promise.all([
-      drafts.some(({ isUnchecked }) => isUnchecked) ? table.addMany(merged) : table.putMany(merged, current),
+      settings.areNew ? table.addMany(merged) : table.putMany(merged, current),
       ...owing.map(owe),
     ])
     const refusedIds = new Set([...outdated, ...notStored.map(({ id }) => id)])

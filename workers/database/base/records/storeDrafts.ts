@@ -45,7 +45,9 @@ export async function writeDrafts<Row extends { id: string }, Result>(
       await Promise.all(drafts.map(draft => numberDraft(repository, vaultId, draft, settings)))
     repository.indexes.announce(vaultId, drafts)
     await convertDrafts(repository, vaultId, drafts)
-    return await commit(await repository.sealForDevice(await seal()))
+    const rows = await repository.sealForDevice(await seal())
+    await Promise.all(drafts.map(draft => repository.prepareSave(vaultId, draft.stored, wholeRecord(draft), settings)))
+    return await commit(rows)
   } catch (error) {
     for (const path of newPaths) repository.paths(vaultId)?.release(path)
     throw error

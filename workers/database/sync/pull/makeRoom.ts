@@ -74,6 +74,8 @@ export async function makeRoom(
   }
   // The last first: the one before goes to where it lies.
   for (const { id, from, to } of moves.reverse()) {
+    // The one before may have stayed, since somebody has just moved it.
+    if ((await repository.listByFilepath(vaultId, [to])).length > 0) continue
     await repository.saveBulk(vaultId, [{ id, filepath: to, movedFrom: [from] }], { updatedAt: false })
     await repository.files.settle(vaultId, [id])
   }

@@ -65,7 +65,7 @@ export async function storeArrivals(pull: Pull, service: SyncableService, arriva
         ...written.map(({ id, read, fields }) => ({ id, file: read ?? takenOver(pathOf(fields)) })),
         ...removed.map(file => ({ id: file.id, file })),
       ]
-      const owed = await repository.files.readOwed(transaction, vaultId, [...idsOf(written), ...idsOf(removed)])
+      const owed = await repository.files.readOwed(transaction, [...idsOf(written), ...idsOf(removed)])
       const owe = ({ id, file }: (typeof owing)[number]) =>
         repository.files.owe(transaction, vaultId, id, file, owed.get(file?.id ?? id))
       await Promise.all(owing.map(owe))
