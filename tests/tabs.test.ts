@@ -98,6 +98,7 @@ test('several tabs are closed by pressing in one place', async () => {
   const { page } = application
   // So narrow that they have to share the room, and the strip is scrolled to its end.
   await page.setViewport({ width: 900, height: 700 })
+  await page.locator('[role="tab"][title="Crete"]').click()
   for (const title of ['Alps', 'Delos', 'Elba'])
     await page.locator(`#sidebar [role="treeitem"][title="${title}"]`).click({ button: 'middle' })
   await page.locator('[role="tab"][title="Elba"]').click()
