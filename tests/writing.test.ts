@@ -387,6 +387,10 @@ test('an hour joins the date of its line or heading, and not that of the line ab
   await write('<h2>May 5 2040:</h2><p>|</p>')
   await type('[] call Eve at 5')
   await offers(expect.stringMatching(/May 2040 5PM/))
+  await type('\n')
+  await press('ArrowUp', 'ArrowDown', 'Home')
+  await type('may 6 2040 ')
+  await offers(expect.stringMatching(/6 May 2040 5PM/))
 })
 
 test('what is mended in a date counts as typed, also in the middle of a word', async () => {

@@ -85,7 +85,10 @@ export function createDateAsker(editor: Editor, parse: DateParser): (writing: Wr
     if (isThere && isNew) {
       const end = placeOf(text.length)
       const takenAt = isDateAt(typedAt, reading) ? [end, placeOf(typedAt)] : [end]
-      editor.commands.setDecoration(ranges, { id: crypto.randomUUID(), ...datesWith(editor, reply) }, takenAt)
+      // "Friday" before the words of a line is its date, and "gym friday" a task of its own.
+      const isFirst = phrases.some(({ from }) => from === 0)
+      const dates = datesWith(datedTask(editor, isFirst), reply)
+      editor.commands.setDecoration(ranges, { id: crypto.randomUUID(), ...dates }, takenAt)
     } else if (tellsTime) {
       const unknown = { id: crypto.randomUUID(), start: null, end: null, rrule: null, keepsDay }
       editor.commands.setDecoration([{ from: placeOf(0), to: placeOf(text.length) }], unknown, [])
@@ -93,17 +96,16 @@ export function createDateAsker(editor: Editor, parse: DateParser): (writing: Wr
   }
 }
 
-/** Together with the date that the task has. One that it only got from the line above is none of its own. */
-function datesWith(editor: Editor, { start, end, recurrence, leaves_day_open }: QuickAddResult): TaskDates {
+/** Together with the date that the task has. */
+function datesWith(task: Task | null, { start, end, recurrence, leaves_day_open }: QuickAddResult): TaskDates {
   const typed = { start, end, rrule: recurrence ?? null }
-  const task = datedTask(editor)
   return task ? joinTypedDate(task, typed, !leaves_day_open) : typed
 }
 
-function datedTask({ state }: Editor): Task | null {
+/** Null where its date is only that of the line above, or of a line that stood there and before which another is typed. */
+function datedTask({ state }: Editor, isFirst = false): Task | null {
   const { $from } = state.selection
-  // Whoever types before a line that stood there writes a task of its own.
-  const isOther = foundTaskBehind(state)?.attrs.start === $from.parent.attrs.start
+  const isOther = !isFirst && foundTaskBehind(state)?.attrs.start === $from.parent.attrs.start
   return isOther || hasInheritedDate(state, $from.before()) ? null : taskOf($from.parent)
 }
 
