@@ -770,6 +770,12 @@ test.each([
     gives: `<ul>${item('[ ] a', '[x start="date:0"] bc')}</ul><p></p>`,
   },
   {
+    name: 'so does a single one',
+    text: '- a',
+    on: '<p>|b</p>',
+    gives: '<p>- ab</p>',
+  },
+  {
     name: 'signs that a web page shows as text are read in a list, too',
     text: '<div>- b</div><div>- `c`</div>',
     type: 'text/html',
@@ -1200,11 +1206,20 @@ test.each([
   await expectShown(on.replace('|', ''))
 })
 
-test('below a picture that was copied one writes in a line of its own', async () => {
-  await write('<p>a|</p><p>b</p>')
-  await paste('<img src="https://a.example/1.png">', 'text/html')
+test.each([
+  { copied: '{picture}', on: '<p>a|</p><p>b</p>', gives: '<p>a</p>{picture}<p>x</p><p>b</p>' },
+  { copied: '<p>c</p>{picture}', on: '<p>a|</p><p>b</p>', gives: '<p>ac</p>{picture}<p>x</p><p>b</p>' },
+  {
+    copied: '<p>c</p>{picture}',
+    on: `<ul>${item('<p>a|</p>', '<p>b</p>')}</ul><p></p>`,
+    gives: `<ul>${item('<p>a</p>')}</ul><p>c</p>{picture}<p>x</p><ul>${item('<p>b</p>')}</ul><p></p>`,
+  },
+])('whoever pastes $copied on $on writes on below the picture', async ({ copied, on, gives }) => {
+  const withPicture = (html: string) => html.replace('{picture}', '<img src="https://a.example/1.png">')
+  await write(on)
+  await paste(withPicture(copied), 'text/html')
   await press('"x"')
-  await expectShown('<p>a</p><img src="https://a.example/1.png"><p>x</p><p>b</p>')
+  await expectShown(withPicture(gives))
 })
 
 test('one cell of a spreadsheet is text in a sentence, and below a table one goes on writing', async () => {

@@ -2,8 +2,8 @@ import { Extension } from '@tiptap/core'
 import { Slice, type Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
-import { insertPictures, isPicture } from '../embeds/image/insertPictures'
-import { caretBehind, insertBlocks } from '../embeds/insertBlocks'
+import { insertPictures, isPicture, makeRoomForText } from '../embeds/image/insertPictures'
+import { caretBehind } from '../embeds/insertBlocks'
 import { asPasted, ownCopy } from '../paste/pasting'
 import { standsApart } from '../paste/standsApart'
 import { staysBeforeWords } from '../paste/staysBesideWords'
@@ -26,21 +26,23 @@ function handlePaste(view: EditorView, { clipboardData }: ClipboardEvent, slice:
   const { state, dispatch } = view
   const { selection, tr } = state
   const blocks = slice.content.content
-  if (blocks.length === 0) return false
-  if (blocks.every(isPicture)) insertPictures(tr, blocks)
-  else if (!isInList(selection.$from)) return pasteApart(view, clipboardData?.getData('text/html') ?? '', slice)
-  else if (fitsIntoList(blocks) || !blocks.every(isWhole)) return false
-  else insertBlocks(tr, blocks)
+  if (!isInList(selection.$from) && !blocks.every(isPicture))
+    return pasteApart(view, clipboardData?.getData('text/html') ?? '', slice)
+  if (fitsIntoList(blocks) || !blocks.every(isWhole)) return false
+  insertPictures(tr, blocks)
   dispatch(asPasted(tr))
   return true
 }
 
-/** Lists, quotes and code from elsewhere stay blocks. What was copied here can be a part of one. */
+/** Lists, quotes, code and pictures from elsewhere stay blocks. What was copied here can be a part of one. */
 function pasteApart({ state, dispatch }: EditorView, html: string, { content, openStart, openEnd }: Slice): boolean {
   const [isFirst, isLast] = [content.firstChild, content.lastChild].map(standsApart)
   if (!(isFirst || isLast) || html.includes(ownCopy) || state.selection.$from.parent.type.spec.code) return false
   const tr = state.tr.replaceSelection(new Slice(content, isFirst ? 0 : openStart, isLast ? 0 : openEnd))
-  if (isLast && !staysBeforeWords(state.selection)) caretBehind(tr, content.lastChild!)
+  if (isLast && !staysBeforeWords(state.selection)) {
+    caretBehind(tr, content.lastChild!)
+    makeRoomForText(tr)
+  }
   dispatch(asPasted(tr))
   return true
 }

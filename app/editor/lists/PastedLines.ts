@@ -32,7 +32,7 @@ export const PastedLines = Extension.create({
           const [startsBelow, isEnded] = [lines[0], lines.at(-1)].map(line => !line!.textContent.trim())
           const isBehindWords = $context.parentOffset > 0
           const isBeforeWords = staysBeforeWords(selection, $context)
-          if (isOneLine && (isBehindWords || (isBeforeWords && !isEnded))) return leaveToEngine
+          if (isOneLine && (isBeforeWords ? !isEnded : isBehindWords)) return leaveToEngine
           const due = itemNumber($context)
           const whole = readMarkdownLines(lines, schema, due)
           if (whole && !fitsIntoList(whole)) return isOneLine ? leaveToEngine : new Slice(Fragment.from(whole), 0, 0)

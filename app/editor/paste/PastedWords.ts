@@ -64,6 +64,7 @@ function lineIn([block, ...others]: readonly Node[], isEnd: boolean): Node | nul
   return block.textContent.includes('\n') ? null : block
 }
 
-function hasContent({ content }: Node): boolean {
-  return content.textBetween(0, content.size, '', '\uFFFC') !== ''
+/** A picture has neither text nor content, and is some. */
+function hasContent(block: Node): boolean {
+  return Fragment.from(block).textBetween(0, block.nodeSize, '', '\uFFFC') !== ''
 }

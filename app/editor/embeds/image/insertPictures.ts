@@ -6,15 +6,16 @@ export function isPicture({ type }: Node): boolean {
   return type.name === 'image' || type.name === 'imageComponent'
 }
 
-/** Puts pictures in place of the selection. What is typed next belongs below them, and not to the text that comes there. */
-export function insertPictures(transaction: Transaction, pictures: readonly Node[]): void {
+/** Puts pictures, and what was copied with them, in place of the selection. */
+export function insertPictures(transaction: Transaction, blocks: readonly Node[]): void {
   const { empty, $from } = transaction.selection
   const isAboveText = empty && $from.parentOffset === 0 && $from.parent.content.size > 0
-  insertBlocks(transaction, pictures)
+  insertBlocks(transaction, blocks)
   if (!isAboveText) makeRoomForText(transaction)
 }
 
-function makeRoomForText(transaction: Transaction): void {
+/** What is typed next belongs below a picture, and not to the text that comes there. */
+export function makeRoomForText(transaction: Transaction): void {
   const { $from } = transaction.selection
   if (!$from.parent.isTextblock || $from.parentOffset > 0 || $from.parent.content.size === 0) return
   let { depth } = $from

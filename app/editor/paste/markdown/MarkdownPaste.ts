@@ -55,7 +55,7 @@ export const MarkdownPaste = Extension.create({
           const [$start, $end] = [doc.resolve(pasted.from), doc.resolve(pasted.to)]
           const from = $start.parent.isTextblock && $start.parentOffset > 0 ? $start.after() : pasted.from
           const endsInWords = $end.parent.isTextblock && $end.parentOffset < $end.parent.content.size
-          const to = endsInWords && !$end.sameParent($start) ? $end.before() : pasted.to
+          const to = endsInWords ? $end.before() : pasted.to
           const runs = findParagraphs(doc, from, to)
           // The numbers of several lines tell by themselves whether they are those of a list.
           const isOneLine = runs.length === 1 && runs[0]!.paragraphs.length === 1
