@@ -34,18 +34,6 @@ function imageForm(id: string, place: Partial<Image> = {}): FormData {
   return form
 }
 
-/** Answers how to list the requests since then that had the browser forget the pictures which it keeps. */
-function watchForgetting(): () => Promise<(string | undefined)[]> {
-  const asked = vi.spyOn(globalThis, 'fetch')
-  return async () => {
-    const answers = await Promise.all(asked.mock.results.map(({ value }) => value as Promise<Response>))
-    asked.mockRestore()
-    return answers.flatMap(({ url, headers }) =>
-      headers.get('clear-site-data') === '"cache"' ? url.split('/').at(-1) : [],
-    )
-  }
-}
-
 async function serve(listener: RequestListener): Promise<string> {
   const server = createServer(listener)
   await new Promise<void>(listening => server.listen(0, '127.0.0.1', listening))
@@ -158,9 +146,7 @@ describe('accounts', () => {
     const result = await follow(`callback?code=c&state=${state}`)
     expect(result.get('ticket')).toBe('mine')
     const arrive = () => own.auth.refresh(result.get('refresh_token')!)
-    const listForgetting = watchForgetting()
     const { data: session } = await arrive()
-    expect(await listForgetting()).toEqual(['refresh'])
     expect((await ask({ http: own.http(session!.accessToken) }, 'GET user/me')).data?.id).toBe(squatter.id)
     expect((await arrive()).status, 'a second time').toBe(401)
     expect((await own.auth.login(squatter.email, squatter.password)).status).toBe(401)
@@ -270,7 +256,7 @@ describe('records', () => {
   })
 })
 
-test('a browser keeps the pictures of its account until somebody signs out or in, and no others', async () => {
+test('a browser may keep the pictures of its account, and no others', async () => {
   const owner = await withVault()
   await ask(owner, 'POST v/documents', { id: 'page', sharingUuid: 'kept', content: '<image-component id="x">' })
   await ask(owner, 'POST v/images/create', imageForm('x', { dataStamp: 'now' }))
@@ -286,14 +272,6 @@ test('a browser keeps the pictures of its account until somebody signs out or in
   expect(await askAs('same-origin', `${image}?dataStamp=before`)).toBe('404 no-store')
   expect(await askAs('cross-site', `${image}?dataStamp=now`)).toBe('200 no-store')
   expect(await askAs('same-origin', 'images/sharing/kept/x?dataStamp=now')).toBe('200 no-store')
-
-  const { refreshToken } = owner.credentials
-  const listForgetting = watchForgetting()
-  await backend.register()
-  await backend.auth.login(owner.email, owner.password)
-  await backend.auth.refresh(refreshToken)
-  await backend.auth.logout(refreshToken)
-  expect(await listForgetting()).toEqual(['register', 'login', 'logout'])
 })
 
 test('a published page shows what it holds and no more, until it is withdrawn', async () => {

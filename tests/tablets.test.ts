@@ -107,5 +107,5 @@ test('an iPad, whose browser knows no idle moments, has what was written without
       ({ ok }) => ok,
       () => false,
     )
-  expect(await page.evaluate(askCache, picture)).toBe(false)
+  await vi.waitFor(async () => expect(await page.evaluate(askCache, picture)).toBe(false), { timeout: 20_000 })
 })

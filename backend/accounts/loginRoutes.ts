@@ -1,8 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto'
-import type { FastifyReply } from 'fastify'
 import { z } from 'zod'
 import { validEmail } from '@/shared/cloud/accountRules'
-import { apiRoot, type SessionTokens } from '@/shared/cloud/contract'
+import { apiRoot } from '@/shared/cloud/contract'
 import type { Backend } from '../Backend'
 import { forAnybody } from '../http/guardRoutes'
 import { read, Refusal } from '../http/Refusal'
@@ -23,18 +22,12 @@ export function loginRoutes({ server, settings, accounts, guesses, tokens, live,
   const resetsByCaller = new AttemptLimit(5)
   const resets = new AttemptLimit(20)
 
-  /** Whoever used the browser before may have signed out without a network. */
-  function startSession(userId: string, reply: FastifyReply): SessionTokens {
-    forgetPictures(reply)
-    return tokens.startSession(userId)
-  }
-
-  server.post(`${root}/register`, forAnybody, ({ body, ip }, reply) => {
+  server.post(`${root}/register`, forAnybody, ({ body, ip }) => {
     byCaller.count(ip)
     const { email } = read(withEmail, body)
     const password = read(passwordShape, body)
     if (accounts.byEmail(email)) throw new Refusal(409, 'user exists')
-    return startSession(accounts.create(email, password), reply)
+    return tokens.startSession(accounts.create(email, password))
   })
 
   server.post(`${root}/challenge`, forAnybody, ({ body, ip }) => {
@@ -52,7 +45,7 @@ export function loginRoutes({ server, settings, accounts, guesses, tokens, live,
     return { id, salt, serverKey: challenge.serverKey }
   })
 
-  server.post(`${root}/login`, forAnybody, ({ body, ip }, reply) => {
+  server.post(`${root}/login`, forAnybody, ({ body, ip }) => {
     const answer = read(challengeAnswer, body)
     const asked = challenges.take(answer.id)
     // Asked again here, since somebody can ask for many challenges before they answer the first.
@@ -63,13 +56,13 @@ export function loginRoutes({ server, settings, accounts, guesses, tokens, live,
       throw new Refusal(401, 'invalid email or password')
     }
     guesses.trust(account.email, ip)
-    return startSession(account.id, reply)
+    return tokens.startSession(account.id)
   })
 
-  server.post(`${root}/refresh`, forAnybody, ({ body, ip }, reply) => {
+  server.post(`${root}/refresh`, forAnybody, ({ body, ip }) => {
     const { refreshToken } = read(withRefreshToken, body)
     const arrival = tokens.takeTicket('sign-in', refreshToken)
-    if (arrival) return startSession(arrival.userId, reply)
+    if (arrival) return tokens.startSession(arrival.userId)
     const grant = tokens.find('refresh', refreshToken)
     if (!grant) throw new Refusal(401, 'session ended')
     const email = accounts.byId(grant.userId)?.email
@@ -77,8 +70,7 @@ export function loginRoutes({ server, settings, accounts, guesses, tokens, live,
     return tokens.renew(grant, refreshToken)
   })
 
-  server.post(`${root}/logout`, forAnybody, ({ body }, reply) => {
-    forgetPictures(reply)
+  server.post(`${root}/logout`, forAnybody, ({ body }) => {
     const grant = tokens.find('refresh', read(withRefreshToken, body).refreshToken)
     if (grant) {
       tokens.endSession(grant.sessionId)
@@ -86,6 +78,9 @@ export function loginRoutes({ server, settings, accounts, guesses, tokens, live,
     }
     return {}
   })
+
+  // A browser drops the pictures that `sendImage` lets it keep. Its "storage" holds pages that are not sent yet, and stays.
+  server.post(`${root}/forget`, forAnybody, (_request, reply) => reply.header('Clear-Site-Data', '"cache"').send({}))
 
   server.post(`${root}/reset`, forAnybody, async ({ body, ip }) => {
     byCaller.count(ip)
@@ -105,9 +100,4 @@ export function loginRoutes({ server, settings, accounts, guesses, tokens, live,
     await mailer.send(email, 'Reset your velnor password', lines.join('\n\n'))
     return {}
   })
-}
-
-/** Those that `sendImage` lets a browser keep. Its "storage" holds pages that are not sent yet, and stays. */
-function forgetPictures(reply: FastifyReply): void {
-  reply.header('Clear-Site-Data', '"cache"')
 }

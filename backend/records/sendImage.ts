@@ -10,7 +10,7 @@ const imageTypes = new Map([
   ['svg+xml', 'image/svg+xml'],
 ])
 
-/** With `isKept` the browser keeps the image until the account signs out. */
+/** With `isKept` the browser keeps the image until somebody signs out or in. */
 export function sendImage(
   { storage, records }: Backend,
   scope: Scope,

@@ -31,6 +31,14 @@ export class AuthService {
     return this.post('logout', { refreshToken })
   }
 
+  /**
+   * Has a browser forget the pictures of whoever used it before. Don't wait for it: the answer only comes once the browser
+   * has gone through all that it keeps of any site, which can take ten seconds.
+   */
+  forgetPictures(): Promise<CloudResponse> {
+    return this.post('forget', {})
+  }
+
   resetPassword(email: string): Promise<CloudResponse> {
     return this.post('reset', { email: email.toLowerCase() })
   }

@@ -26,7 +26,9 @@ export const useAuthStore = defineStore('auth', () => {
       refreshToken: tokens.refresh_token,
       expiresAt: tokens.expires_at,
     }
-    const { serviceRegistry } = services
+    const { cloudService, serviceRegistry } = services
+    // Whoever used the browser before may have signed out without a network.
+    void cloudService.Auth.forgetPictures()
     const user = await serviceRegistry.invoke(ServiceKey.DATABASE, DatabaseOperation.INITIALIZE_USER, { payload })
     if (!user || !('id' in user)) throw new Error('The account could not be loaded')
     await account.checkForUpdate()
@@ -44,6 +46,7 @@ export const useAuthStore = defineStore('auth', () => {
     await useVaultStore().removeSyncedVaults()
     await services.serviceRegistry.invoke(ServiceKey.DATABASE, DatabaseOperation.LOGOUT)
     account.indexedDBDelete(user.id)
+    void services.cloudService.Auth.forgetPictures()
     if (user.credentials?.refreshToken) void services.cloudService.Auth.logout(user.credentials.refreshToken)
   }
 
