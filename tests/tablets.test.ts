@@ -68,6 +68,7 @@ test.each(['Linux; Android 15; K', 'X11; Linux x86_64'])(
     await page.waitForSelector('.ProseMirror .inline-document-link ::-p-text(Welcome to velnor)')
 
     expect(await breakLineOfCode(() => compose('xy'))).toContain('let a,xy\n b\nlet c')
+    expect(await breakLineOfCode(() => page.keyboard.press('ArrowLeft'))).toContain('let a\n, b\nlet c')
   },
 )
 
@@ -80,6 +81,8 @@ test('an iPad, whose browser knows no idle moments, has what was written without
   await openFirstWebVault(page, backend, await backend.register())
   await writePage(() => page.keyboard.type('Apollo'))
   expect(await breakLineOfCode()).toContain('let a,\n b\nlet c')
+  expect(await breakLineOfCode(() => page.keyboard.down('Shift'))).toContain('let a,\n b\nlet c')
+  await page.keyboard.up('Shift')
   await page.$eval('.ProseMirror', element => {
     const { editor } = element as unknown as { editor: Editor }
     editor.chain().setContent('<p></p>').focus().run()
@@ -96,8 +99,11 @@ test('an iPad, whose browser knows no idle moments, has what was written without
   await page.waitForSelector('.ProseMirror ::-p-text(To the moon)')
   await page.waitForFunction(() => [...document.images].some(({ naturalWidth }) => naturalWidth === 77))
 
+  await page.locator('.ProseMirror ::-p-text(To the moon)').click()
+  await page.keyboard.type('and back')
   await page.locator('[aria-label="My account"]').click()
   await page.locator('button::-p-text(Log Out)').click()
+  await page.locator('button::-p-text(Log Out Anyway)').click()
   await page.waitForSelector('::-p-text(Continue with Email)')
   await backend.start()
   await logIn(page, await backend.register())

@@ -25,16 +25,17 @@ function leaveToBrowser(view: EditorView, { key }: KeyboardEvent): boolean {
 }
 
 function breakLine(view: EditorView, event: InputEvent): boolean {
-  if (event.inputType !== 'insertParagraph') return false
+  // The second with Shift.
+  if (!['insertParagraph', 'insertLineBreak'].includes(event.inputType)) return false
   const { domObserver, input } = view as unknown as {
     domObserver: { flush(): void }
-    input: { lastIOSEnter: number }
+    input: { lastKeyCode: number; lastIOSEnter: number }
   }
+  // By these the engine would press the key too: at once on Android, and a moment later on an iPad or iPhone.
+  input.lastKeyCode = input.lastIOSEnter = 0
   // The word that the keyboard has just finished.
   domObserver.flush()
   if (!pressKey(view, 'Enter')) return false
   event.preventDefault()
-  // On an iPad or iPhone the engine would press the key itself a moment later.
-  input.lastIOSEnter = 0
   return true
 }
