@@ -38,12 +38,12 @@ async function writePage(writeTitle: () => Promise<unknown>): Promise<void> {
 }
 
 /** The caret stands behind "let a," in code, and the next line has to stay. */
-async function breakLineOfCode(writeWord?: () => Promise<unknown>): Promise<string> {
+async function breakLineOfCode(actBefore?: () => unknown): Promise<string> {
   await page.$eval('.ProseMirror', element => {
     const { editor } = element as unknown as { editor: Editor }
     editor.chain().setContent('<pre><code>let a, b\nlet c</code></pre>').focus(7).run()
   })
-  await writeWord?.()
+  await actBefore?.()
   await page.keyboard.press('Enter')
   // An Enter that is heard twice comes by then.
   await new Promise(resolve => setTimeout(resolve, 300))
@@ -68,7 +68,8 @@ test.each(['Linux; Android 15; K', 'X11; Linux x86_64'])(
     await page.waitForSelector('.ProseMirror .inline-document-link ::-p-text(Welcome to velnor)')
 
     expect(await breakLineOfCode(() => compose('xy'))).toContain('let a,xy\n b\nlet c')
-    expect(await breakLineOfCode(() => page.keyboard.press('ArrowLeft'))).toContain('let a\n, b\nlet c')
+    // Enter comes before the browser has told of the caret's step.
+    expect(await breakLineOfCode(() => void page.keyboard.press('ArrowLeft'))).toContain('let a\n, b\nlet c')
   },
 )
 
