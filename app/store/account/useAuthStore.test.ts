@@ -17,7 +17,8 @@ test('the end of the session asks for a new one, unless the account has just bee
       return answers.pop()
     },
   }
-  services.cloudService = { User } as unknown as CloudService
+  const Auth = { forgetPictures: () => Promise.resolve({ status: 200 }) }
+  services.cloudService = { Auth, User } as unknown as CloudService
 
   expect([await auth.deleteAccount(), auth.isSessionOver]).toEqual([false, true])
   expect([await auth.deleteAccount(), auth.isSessionOver, auth.user]).toEqual([true, false, null])
