@@ -475,6 +475,11 @@ test.each([
     gives: '<p><a https://b.example/c>https://b.example/c</a> d</p>',
   },
   {
+    keys: ['" "', 'Backspace'],
+    on: '<p><a href="https://b.example/cd">https://b.example/c|d</a></p>',
+    gives: '<p><a https://b.example/cd>https://b.example/cd</a></p>',
+  },
+  {
     keys: ['"cx"', 'Home'],
     on: '<p>a <a href="http://notes.do">notes.do|</a></p>',
     gives: '<p>a notes.docx</p>',
@@ -508,7 +513,22 @@ test.each([
   {
     keys: ['"b"'],
     on: '<p>a <a href="https://b.example">|https://b.example|</a></p>',
-    gives: '<p>a <a https://b.example>b</a></p>',
+    gives: '<p>a b</p>',
+  },
+  {
+    keys: ['"ab c"'],
+    on: '<p>|<a href="https://b.example">ab</a> d|</p>',
+    gives: '<p>ab c</p>',
+  },
+  {
+    keys: ['"c d"', 'Home', '"a "', 'End', '" e"'],
+    on: '<p><a href="https://b.example">|b|</a></p>',
+    gives: '<p>a <a https://b.example>c d</a> e</p>',
+  },
+  {
+    keys: ['"www.c.org"'],
+    on: '<p>a <a href="https://b.example">|b|</a></p>',
+    gives: '<p>a <a http://www.c.org>www.c.org</a></p>',
   },
   {
     keys: ['"https://c.example"', 'Home', 'Control+z', 'Control+Shift+z'],
@@ -541,9 +561,20 @@ test.each([
   },
   { keys: ['"[f]: https://a.org "'], on: '<p>|</p>', gives: '<p>[f]: https://a.org </p>' },
   {
-    keys: ['"done.It was.So Booking.com a.co/It "'],
+    keys: ['"done.It was.so Booking.com a.co/It klar.es "'],
     on: '<p>|</p>',
-    gives: '<p>done.It was.So <a http://Booking.com>Booking.com</a> <a http://a.co/It>a.co/It</a> </p>',
+    gives: '<p>done.It was.so <a http://Booking.com>Booking.com</a> <a http://a.co/It>a.co/It</a> klar.es </p>',
+  },
+  { keys: ['" is"'], on: '<p>Booking.com|</p>', gives: '<p>Booking.com is</p>' },
+  {
+    keys: ['"`www.a.org` **www.b.org** c"'],
+    on: '<p>|</p>',
+    gives: '<p><code>www.a.org</code> <strong><a http://www.b.org>www.b.org</a></strong> c</p>',
+  },
+  {
+    keys: Array.from('https://', () => 'Delete'),
+    on: '<p><a href="https://b.com">|https://b.com</a></p>',
+    gives: '<p><a https://b.com>b.com</a></p>',
   },
   { keys: ['"[it](some words)"'], on: '<p>|</p>', gives: '<p>[it](some words)</p>' },
   { keys: ['"a <kbd>Esc</kbd>b"'], on: '<p>|</p>', gives: '<p>a <kbd>Esc</kbd>b</p>' },
@@ -577,6 +608,18 @@ test.each([
     text: 'https://a.example',
     on: '<p>see |b.com/c| first</p>',
     gives: '<p>see <a https://a.example>https://a.example</a> first</p>',
+  },
+  {
+    name: 'it takes the place of a part of one',
+    text: 'www.a.example',
+    on: '<p><a href="https://b.example/c">https://|b.example|/c</a></p>',
+    gives: '<p><a https://www.a.example/c>https://www.a.example/c</a></p>',
+  },
+  {
+    name: 'a name with a dot is a word',
+    text: 'Booking.com',
+    on: '<p>|<a href="https://b.example">b</a> c|</p>',
+    gives: '<p><a http://Booking.com>Booking.com</a></p>',
   },
   {
     name: 'words behind a link stay outside',
@@ -942,6 +985,14 @@ test.each(['https://b.example', 'https://www.youtube.com/watch?v=dQw4w9WgXcQ'])(
   },
 )
 
+test('the dialog of a link also changes the address that stands there', async () => {
+  await write('<p>a <a href="https://b.example">|https://b.example|</a></p>')
+  await page.locator('button[aria-label="Link"]').click()
+  await page.waitForSelector('input[aria-label="Address"]:focus')
+  await press('Control+a', '"https://c.example"', 'Enter', '" d"')
+  await expectShown('<p>a <a https://c.example>https://c.example</a> d</p>')
+})
+
 test('an address becomes a link when the page loses the focus, and is undone together with its words', async () => {
   await write('<p><a href="https://a.example/1">https://a.example/1|</a></p>')
   await press('"2"')
@@ -960,6 +1011,19 @@ test('whoever mends an address with a sign that is composed writes on behind it'
   await session.send('Input.insertText', { text: 'é' })
   await press('"d"', 'Home')
   await expectShown('<p>a <a https://b.example/édc>https://b.example/édc</a></p>')
+})
+
+test('a name that is composed takes the place of the former one', async () => {
+  await write('<p>a <a href="https://b.example">|b|</a> c</p>')
+  const session = await page.createCDPSession()
+  for (const text of ['d', 'de']) {
+    await session.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+    await eventually(async () =>
+      expect(await page.$eval('.ProseMirror', ({ textContent }) => textContent)).toContain(text),
+    )
+  }
+  await session.send('Input.insertText', { text: 'def' })
+  await expectShown('<p>a <a https://b.example>def</a> c</p>')
 })
 
 test('a click on a link opens it once, or the page whose file it names', async () => {

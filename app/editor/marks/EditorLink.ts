@@ -2,9 +2,7 @@ import { InputRule, PasteRule } from '@tiptap/core'
 import type { MarkType } from '@tiptap/pm/model'
 import { Plugin, PluginKey, Selection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
-import { find } from 'linkifyjs'
 import { Link } from '@/shared/pageHtml'
-import { isSafeAddress } from '@/shared/pageHtml/patterns'
 import { useDocumentStore } from '@/store'
 import type { EditorContext } from '../EditorContext'
 import { headingIn } from '../links/findHeading'
@@ -12,23 +10,24 @@ import { openLinkedFile } from '../links/openLinkedFile'
 import { openLinkedPage } from '../links/openLinkedPage'
 import { readInMarkdown } from '../paste/markdown/readInMarkdown'
 import { asPasted } from '../paste/pasting'
+import { addressIn, siteIn } from './addresses'
 import { hasName, isOwnedAddress } from './addressOwners'
 import { followDefinitions } from './followDefinitions'
-import { linkChanged } from './linkChanged'
-import { leaveAddress, leaveAtBlank, linkPasted, unlinkCode } from './writtenAddresses'
+import { followAddresses } from './followAddresses'
 
 /** "[text](address)", but not "![text](address)", which is an image. */
 const typedLink = /(?<!!)\[([^[\]]+)\]\(([^)]+)\)$/
-const pastedLink = /(?<!!)\[([^[\]]+)\]\(([^)]+)\)/g
-/** Names of files whose ending also exists in web addresses. "README.md" is a file, not a web site. */
+/** Names of files whose ending also exists in web addresses. */
 const fileName = /^[^/:@?#]+\.(?:md|mov|pl|py|rs|sh|zip)(?:[?#].*)?$/i
-/** "done.It" ends one sentence and begins the next. */
-const sentenceEnd = /^[^/:@?#]+\.\p{Lu}\p{Ll}+(?:[/?#:]|$)/u
+const pastedLink = /(?<!!)\[([^[\]]+)\]\(([^)]+)\)/g
 
 /** Links to the web, to pages and to files. They can be typed or pasted as markdown, or made by pasting an address. */
 export function createLink(context: EditorContext) {
   const { services } = context
   return Link.extend({
+    // What goes on with a link is told by `linkWords`.
+    inclusive: false,
+
     addKeyboardShortcuts() {
       return { 'Alt-Enter': () => follow(context, addressAtCaret(this.editor.state.selection, this.type)) }
     },
@@ -50,7 +49,7 @@ export function createLink(context: EditorContext) {
             handler: ({ state: { doc, tr }, range, match }) => {
               // In a program, "actions[name](page.id)" calls a function.
               const isCall = /[\w)\]]/.test(doc.textBetween(range.from - 1, range.from))
-              linkText(tr, range, match, this.type, isCall ? undefined : fileIn(match[2]!))
+              linkText(tr, range, match, this.type, !isCall)
             },
           }),
         ),
@@ -58,38 +57,22 @@ export function createLink(context: EditorContext) {
     },
 
     addProseMirrorPlugins() {
-      const { shouldAutoLink } = this.options
       return [
-        leaveAddress(this.type),
-        leaveAtBlank(this.type),
-        linkChanged(this.type, shouldAutoLink),
-        linkPasted(this.type, shouldAutoLink),
-        unlinkCode(this.type),
+        followAddresses(this.type),
         pasteLink(this.type, services),
         openLink(context),
         followDefinitions(this.type),
       ]
     },
-  }).configure({
-    openOnClick: false,
-    linkOnPaste: false,
-    shouldAutoLink: address => mayBeLinked(address) && Link.options.shouldAutoLink(address),
   })
 }
 
-function mayBeLinked(address: string): boolean {
-  return isSafeAddress(address) && !fileName.test(address) && !sentenceEnd.test(address)
-}
-
-function addressIn(text: string) {
-  return find(text, 'url').find(({ value }) => mayBeLinked(value))
-}
-
-/** The way to a page, a file or a heading: "My%20plan.md", "../a/b.pdf#c", "#install", "<My plan.md>". */
-function fileIn(target: string): string | undefined {
+/** An address, or the way to a page, a file or a heading: "My%20plan.md", "../a/b.pdf#c", "#install", "<My plan.md>". */
+function findTarget(target: string, mayBeFile: boolean): string | undefined {
   const path = /^<([^<>]+)>/.exec(target)?.[1] ?? target.split(/\s/, 1)[0]!
   const isFile = /^#.|^\.{0,2}\/.|\.\w+(?:[?#].*)?$/.test(path) && !/^[a-z][\w+.-]*:/i.test(path)
-  return isFile && addressIn(target)?.start !== 0 ? path : undefined
+  const isSite = /^\w/.test(path) && !fileName.test(path)
+  return (isSite ? siteIn(path) : null)?.href ?? (mayBeFile && isFile ? path : undefined)
 }
 
 /** Turns "[text](address)" into a linked "text". If the second part is not an address, it stays as it was typed. */
@@ -98,45 +81,41 @@ function linkText(
   { from, to }: { from: number; to: number },
   match: RegExpMatchArray,
   type: MarkType,
-  file?: string,
+  mayBeFile = false,
 ) {
   const [, text = '', target = ''] = match
-  const href = file ?? addressIn(target)?.href
+  const href = findTarget(target, mayBeFile)
   if (!href) return null
 
   tr.delete(from + 1 + text.length, to).delete(from, from + 1)
-  tr.addMark(from, from + text.length, type.create({ href })).removeStoredMark(type)
+  tr.addMark(from, from + text.length, type.create({ href }))
+  tr.setStoredMarks(tr.selection.$from.marks())
   return undefined
 }
 
-/**
- * If an address is pasted over selected words, these become a link. It takes the place of another address. Without a
- * selection, the address itself becomes one.
- */
+/** A pasted address is a link, or links the selected words. A mail address is pasted to be read. */
 function pasteLink(type: MarkType, services: EditorContext['services']): Plugin {
   return new Plugin({
     key: new PluginKey('handlePasteLink'),
     props: {
-      handlePaste({ state, dispatch }, _event, { content }) {
-        const { selection, schema, tr } = state
-        if (selection.$from.parent.type.spec.code) return false
-
+      handlePaste(view, _event, { content }) {
+        const { selection, schema, tr } = view.state
+        const { $from, from, to, empty } = selection
         const text = content.textBetween(0, content.size, '\n').trim()
         // To look for addresses in a long text takes a while, and no address has a blank.
-        const link = /\s/.test(text) ? undefined : addressIn(text)
-        const isNamed = hasName(state)
-        if (link?.value !== text || (!isNamed && isOwnedAddress(text, services))) return false
+        const address = /\s/.test(text) ? null : addressIn(text)
+        const isOwned = empty ? isOwnedAddress(text, services) : !hasName(view.state) || address?.type === 'email'
+        if ($from.parent.type.spec.code || address?.value !== text || isOwned) return false
         // Plain text comes with the marks of the place where it is pasted.
-        const marks = selection.$from.marks()
+        const marks = $from.marks()
         let isLinked = false
         content.descendants(node => void (isLinked ||= type.isInSet(node.marks)?.isInSet(marks) === false))
         if (isLinked) return false
 
-        const mark = type.create({ href: link.href })
-        if (isNamed) tr.addMark(selection.from, selection.to, mark)
-        else tr.replaceSelectionWith(schema.text(text, mark.addToSet(marks)), false)
-        tr.setSelection(Selection.near(tr.selection.$to, -1)).removeStoredMark(type)
-        dispatch(asPasted(tr, { isFinished: true }))
+        const link = type.create({ href: address.href })
+        if (empty) tr.insert(from, schema.text(text, link.addToSet(marks)))
+        else tr.addMark(from, to, link).setSelection(Selection.near(tr.doc.resolve(to), -1))
+        view.dispatch(asPasted(tr.setStoredMarks(tr.selection.$from.marks()), { isFinished: true }))
         return true
       },
     },

@@ -1,8 +1,8 @@
 import type { EditorState } from '@tiptap/pm/state'
 import type { AppServices } from '@/services'
 import { namesVideo } from '@/shared/pageHtml'
-import { isSafeAddress } from '@/shared/pageHtml/patterns'
-import { linkInWord } from './writtenAddresses'
+import { addressIn } from './addresses'
+import { wordsIn } from './wordsIn'
 
 /**
  * Checks whether a pasted address becomes more than a link, such as a video or an issue. Nodes for issues add their
@@ -14,10 +14,9 @@ export function isOwnedAddress(address: string, services: AppServices): boolean 
   return addressOwners.some(owns => owns(address, services))
 }
 
-/** Whether words are selected, to which a pasted address gives a link. It takes the place of another address. */
+/** Whether words are selected, to which a pasted address gives a link. Another address, or a part of one, makes room for it. */
 export function hasName({ doc, selection: { from, to } }: EditorState): boolean {
-  const selected = doc.textBetween(from, to, '\n').trim()
-  // "Booking.com" is a name.
-  const isAddress = /[/@]|^www\./i.test(selected) && linkInWord(selected, isSafeAddress) !== null
-  return selected !== '' && !isAddress
+  const [word, ...others] = wordsIn(doc, from, to)
+  const isAddress = word && others.length === 0 && addressIn(word.text) !== null
+  return /[\p{L}\p{N}]/u.test(doc.textBetween(from, to, '\n')) && !isAddress
 }

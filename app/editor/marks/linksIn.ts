@@ -1,31 +1,22 @@
 import type { Mark, MarkType, Node } from '@tiptap/pm/model'
-import { find } from 'linkifyjs'
 
 export interface TextLink {
   from: number
   to: number
-  node: Node
+  text: string
   link: Mark
 }
 
-/** The links that share a letter with this part of a page. */
+/** The links that share a letter with this part of a page. A bold word in one is a part of it. */
 export function linksIn(doc: Node, from: number, to: number, type: MarkType): TextLink[] {
   const links: TextLink[] = []
-  doc.nodesBetween(Math.max(0, from), Math.min(doc.content.size, to), (node, position) => {
-    const link = type.isInSet(node.marks)
-    if (link) links.push({ from: position, to: position + node.nodeSize, node, link })
+  doc.nodesBetween(Math.max(0, from), Math.min(doc.content.size, to), ({ marks, nodeSize, text = '' }, position) => {
+    const link = type.isInSet(marks)
+    const last = links.at(-1)
+    if (link && last?.to === position && last.link.eq(link)) {
+      last.to += nodeSize
+      last.text += text
+    } else if (link) links.push({ from: position, to: position + nodeSize, text, link })
   })
   return links
-}
-
-/** Whether the text is the address to which it leads, and no other words. "a.org" may also lead to "https://a.org/". */
-export function isAddressOf(node: Node | null, link: Mark): boolean {
-  const text = node?.text ?? ''
-  const [said] = find(text, { defaultProtocol: protocolOf(link) })
-  return said?.value === text && [said.href, `${said.href}/`].includes(String(link.attrs.href))
-}
-
-/** What an address has there that names no protocol. */
-export function protocolOf(link?: Mark): 'http' | 'https' {
-  return String(link?.attrs.href).startsWith('https:') ? 'https' : 'http'
 }
