@@ -521,14 +521,30 @@ test.each([
     gives: '<p>ab c</p>',
   },
   {
-    keys: ['"c d"', 'Home', '"a "', 'End', '" e"'],
+    keys: ['"c d"', 'End', '" e"', 'Home', '"a "'],
     on: '<p><a href="https://b.example">|b|</a></p>',
     gives: '<p>a <a https://b.example>c d</a> e</p>',
   },
   {
-    keys: ['"www.c.org"'],
+    keys: ['"www.c.org d"'],
     on: '<p>a <a href="https://b.example">|b|</a></p>',
-    gives: '<p>a <a http://www.c.org>www.c.org</a></p>',
+    gives: '<p>a <a http://www.c.org>www.c.org</a> d</p>',
+  },
+  {
+    keys: ['"[["'],
+    on: '<p>a <a href="https://b.example">|b|</a></p>',
+    gives: '<p>a <inline-document-link></inline-document-link></p>',
+  },
+  {
+    keys: ['"s"'],
+    on: '<p>a <a href="Plan.md">Plan|.md</a></p>',
+    gives: '<p>a <a Plan.md>Plans.md</a></p>',
+  },
+  { keys: ['"a:https://b.org c"'], on: '<p>|</p>', gives: '<p>a:<a https://b.org>https://b.org</a> c</p>' },
+  {
+    keys: ['Backspace'],
+    on: '<p>a <a href="https://b.org">|https://b.org</a></p>',
+    gives: '<p>a<a https://b.org>https://b.org</a></p>',
   },
   {
     keys: ['"https://c.example"', 'Home', 'Control+z', 'Control+Shift+z'],

@@ -31,7 +31,8 @@ export function followAddresses(type: MarkType): Plugin {
       init: () => ({ open: [], name: null }),
       apply: (change, { open, name }, before) => ({
         open: isOpen(change) ? [...open, change] : [],
-        name: isMade(change) ? followName(change, name, before, type) : null,
+        // A pasted name is whole.
+        name: isMade(change) && !change.getMeta(key) ? followName(change, name, before, type) : null,
       }),
     },
     appendTransaction(changes, before, state) {
@@ -55,9 +56,15 @@ export function followAddresses(type: MarkType): Plugin {
       if (wasPasted) {
         tr.replace(from, to, linked.doc.slice(from, to)).setSelection(Selection.fromJSON(tr.doc, selection.toJSON()))
       }
-      return tr.setStoredMarks(storedMarks)
+      return tr.setStoredMarks(storedMarks).setMeta(key, wasPasted)
     },
     props: {
+      // At a line's end the caret has nowhere to go, but leaves the name.
+      handleKeyDown({ state, dispatch }, { key: pressed }) {
+        if (/^(?:ArrowRight|End)$/.test(pressed) && key.getState(state)!.name)
+          dispatch(state.tr.setSelection(state.selection))
+        return false
+      },
       handleDOMEvents: {
         compositionstart(own) {
           view = own
@@ -82,5 +89,5 @@ function isMade(change: Transaction): boolean {
 /** The sign may end a marked text, which the engine reads next, and only if nothing else has changed. */
 function endsInSign(change: Transaction): boolean {
   const written = isPasted(change) ? null : change.changedRange()
-  return written !== null && /[$*=_`~]$/.test(change.doc.textBetween(written.from, written.to))
+  return written !== null && /[$*=[_`~]$/.test(change.doc.textBetween(written.from, written.to))
 }

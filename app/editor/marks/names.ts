@@ -2,7 +2,7 @@ import type { Range } from '@tiptap/core'
 import type { Mark, MarkType } from '@tiptap/pm/model'
 import type { EditorState, Transaction } from '@tiptap/pm/state'
 import type { Transform } from '@tiptap/pm/transform'
-import { isAddressOf, linkIn } from './addresses'
+import { addressIn, isAddressOf, linkIn } from './addresses'
 import { linksIn } from './linksIn'
 
 /** What somebody writes or pastes in place of a link's name, until the caret moves. */
@@ -16,7 +16,8 @@ export function followName(change: Transaction, name: NewName | null, { doc, sel
   // Nothing else is selected, but perhaps a blank.
   const isName = selected?.text === doc.textBetween(selection.from, selection.to).trimEnd() && !isAddressOf(selected)
   const former = name ?? (isName ? selected : null)
-  if (!former) return null
+  // Behind an address one writes on in the sentence.
+  if (!former || (name && addressIn(doc.textBetween(name.from, name.to)))) return null
 
   const [from, to] = [change.mapping.map(former.from, -1), change.mapping.map(former.to)]
   const isInLine = change.doc.resolve(from).sameParent(change.doc.resolve(to))
