@@ -61,8 +61,8 @@ export function followAddresses(type: MarkType): Plugin {
     props: {
       // At a line's end the caret has nowhere to go, but leaves the name.
       handleKeyDown({ state, dispatch }, { key: pressed }) {
-        if (/^(?:ArrowRight|End)$/.test(pressed) && key.getState(state)!.name)
-          dispatch(state.tr.setSelection(state.selection))
+        const isLeft = key.getState(state)!.name && /^(?:ArrowRight|End)$/.test(pressed)
+        if (isLeft) dispatch(state.tr.setSelection(state.selection))
         return false
       },
       handleDOMEvents: {

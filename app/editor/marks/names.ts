@@ -20,7 +20,8 @@ export function followName(change: Transaction, name: NewName | null, { doc, sel
   if (!former || (name && addressIn(doc.textBetween(name.from, name.to)))) return null
 
   const [from, to] = [change.mapping.map(former.from, -1), change.mapping.map(former.to)]
-  const isInLine = change.doc.resolve(from).sameParent(change.doc.resolve(to))
+  const $from = change.doc.resolve(from)
+  const isInLine = $from.parent.isTextblock && $from.sameParent(change.doc.resolve(to))
   // Where letters are composed, the former name is deleted first.
   const isDeleted = from === to && change.getMeta('composition') === undefined
   const hasOwnLink = !name && change.doc.rangeHasMark(from, to, type)
