@@ -1029,6 +1029,13 @@ test('whoever mends an address with a sign that is composed writes on behind it'
   await expectShown('<p>a <a https://b.example/édc>https://b.example/édc</a></p>')
 })
 
+test('whoever has pasted a new name for a link writes on behind it', async () => {
+  await write('<p>a <a href="https://b.example">|b|</a></p>')
+  await paste('c d')
+  await press('" e"')
+  await expectShown('<p>a <a https://b.example>c d</a> e</p>')
+})
+
 test('a name that is composed takes the place of the former one', async () => {
   await write('<p>a <a href="https://b.example">|b|</a> c</p>')
   const session = await page.createCDPSession()
