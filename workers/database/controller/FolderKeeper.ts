@@ -189,11 +189,16 @@ export class FolderKeeper {
   }
 
   private async join(vault: Vault): Promise<void> {
-    this.context.$deviceService.vaultDatabases.require(vault.id).awaitsJoin = false
+    const database = this.context.$deviceService.vaultDatabases.require(vault.id)
+    // What is being saved gets no path. It has to be stored before all that has none is looked for.
+    await database.places.alone(() => {
+      database.awaitsJoin = false
+      return Promise.resolve()
+    })
     const reporter = this.createReporter(vault.id, CloudVaultState.IMPORTING_NEW_CHANGES)
     await this.createMDImporter(vault, reporter).adoptFolder()
     await this.writeAll(vault)
-    await noteJoined(this.context.$deviceService.vaultDatabases.require(vault.id), true)
+    await noteJoined(database, true)
     this.noteOwnersSoon(vault.id)
   }
 

@@ -1,5 +1,6 @@
 import { chmodSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import type { StoredDocument } from '@/shared/records'
 import { toDayKey } from '@/shared/dates/days'
@@ -264,6 +265,27 @@ test('a folder that a vault takes up again gives each page its file, also when t
     ['c', disk.in('c.md')],
   ])
   expect(disk.files()).toEqual(['Notes', 'Notes/a.md', 'Notes/b.md', 'c.md'])
+})
+
+test('a page that is being saved while its vault gets a folder has its file there too', async () => {
+  await openFolder()
+  const { window } = application
+  const { id } = await window.createVault({ id: 'new', filepath: null })
+  const { Documents } = window.controller
+  const sealForDevice = Documents.sealForDevice.bind(Documents)
+  const isSealing = new Promise<void>(resolve => {
+    vi.spyOn(Documents, 'sealForDevice').mockImplementationOnce(async pages => {
+      resolve()
+      await wait(500)
+      return sealForDevice(pages)
+    })
+  })
+  const isSaved = window.save(id, 'documents', { id: 'a', title: 'Plan', content: '<p>mine</p>' })
+  await isSealing
+  const vault = await window.save('', 'vaults', { id, filepath: disk.path })
+  await window.ask('database sync content to device', { payload: { vault } })
+  await isSaved
+  expect(disk.read('Plan.md')).toBe('mine\n')
 })
 
 test('what is typed while a vault takes up its folder again is joined with what others wrote there', async () => {
