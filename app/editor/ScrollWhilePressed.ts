@@ -52,6 +52,8 @@ function followPointer(text: HTMLElement, code: Element | null): AbortSignal {
   function move(event: MouseEvent): void {
     if (event.buttons === 0) return release()
     if (!event.isTrusted) return
+    // The press moves the caret, and the engine may have drawn the code anew.
+    if (code?.isConnected === false) code = (event.target as Element).closest('pre')
     pointer = event
     if (!isBeyond()) return
     event.stopImmediatePropagation()
