@@ -32,14 +32,8 @@ export function readSavedLayout(stored: unknown): SavedGroup[] {
   const savedAt = new Date(typeof stored.updatedAt === 'string' ? stored.updatedAt : NaN)
   return stored.tabGroups.filter(isRecord).flatMap(group => {
     const tabs = Array.isArray(group.tabs) ? group.tabs.filter(isSavedTab) : []
-    return tabs.length > 0
-      ? [
-          readGroup(
-            group,
-            tabs.map(tab => asLeftAt(savedAt, tab)),
-          ),
-        ]
-      : []
+    const asLeft = tabs.map(tab => asLeftAt(savedAt, tab))
+    return tabs.length > 0 ? [readGroup(group, asLeft)] : []
   })
 }
 
