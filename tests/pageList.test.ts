@@ -151,7 +151,7 @@ test('on its way to an open list, the pointer opens no other', async () => {
 
 test('the arrows lead into a submenu and out again', async () => {
   await page.locator('.page-row[title="Rome"]').click({ button: 'right' })
-  await page.waitForSelector('[role="menu"]:focus')
+  await page.waitForSelector('[role="menu"]:focus [role="menuitem"]')
   await press('ArrowDown', 'ArrowDown', 'ArrowRight')
   await page.waitForSelector('[aria-label="Date of the page"]:focus')
   await press('ArrowDown', 'ArrowLeft')

@@ -108,7 +108,7 @@ test('whoever deletes the open page by keys goes on in the sidebar', async () =>
   await page.focus(tree)
   await page.keyboard.press('End')
   await pressTogether(page, 'Shift', 'F10')
-  await page.waitForSelector('[role="menu"]:focus')
+  await page.waitForSelector('[role="menu"]:focus [role="menuitem"]')
   await page.keyboard.type('del')
   await page.keyboard.press('Enter')
   await page.waitForSelector('.new-tab')
