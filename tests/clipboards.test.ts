@@ -194,10 +194,11 @@ test.each([
       '<tr><td><p>b</p></td><td style="text-align: right;"><p>2</p></td></tr></tbody></table>',
   },
   {
-    name: 'a spreadsheet, which does not say that its first row names the columns',
-    html: '<table><tr><td>a</td><td>b</td></tr><tr><td>c</td><td>1</td></tr></table>',
+    name: 'a spreadsheet, which says neither that its first row names the columns nor on which side an empty cell is',
+    html: '<table><tr><td>a</td><td>b</td></tr><tr><td>c</td><td></td></tr><tr><td>d</td><td align="right">1</td></tr></table>',
     gives:
-      '<table><tbody><tr><th><p>a</p></th><th><p>b</p></th></tr><tr><td><p>c</p></td><td><p>1</p></td></tr></tbody></table>',
+      '<table><tbody><tr><th><p>a</p></th><th><p>b</p></th></tr><tr><td><p>c</p></td><td style="text-align: right;"><p></p></td></tr>' +
+      '<tr><td><p>d</p></td><td style="text-align: right;"><p>1</p></td></tr></tbody></table>',
   },
   {
     name: 'a spreadsheet, with empty lines and pictures in its cells',

@@ -1250,13 +1250,13 @@ const pasteColumn = (...cells: string[]) => {
 
 test.each([
   {
-    name: 'is aligned as the first below the name',
+    name: 'is aligned as the lower of two that differ',
     on: column('#:a:', '1:', '2|'),
     act: () => press('Tab'),
     gives: column('#:a:', '1:', '2', ':'),
   },
   {
-    name: 'is aligned as the name where that one is not',
+    name: 'is aligned as the one of two that is',
     on: column('#a:', '1|'),
     act: addRow('above'),
     gives: column('#a:', ':', '1'),

@@ -14,6 +14,7 @@ import {
 } from '@tiptap/pm/tables'
 import { Transform } from '@tiptap/pm/transform'
 import type { EditorView } from '@tiptap/pm/view'
+import { alignmentsOf } from '@/shared/pageHtml/alignmentsOf'
 import { alignCells } from '../blocks/alignCells'
 import { insertRow } from '../blocks/insertRow'
 import { goBelow, insertBlocks } from '../embeds/insertBlocks'
@@ -48,13 +49,19 @@ function handlePaste({ state, dispatch }: EditorView, { clipboardData }: Clipboa
   return true
 }
 
-/** Rows that were copied without their table become one. */
-function toTable(slice: Slice, { rows }: Cells): Slice {
-  const { type } = slice.content.firstChild!
-  if (type.spec.tableRole === 'table') return slice
-  const { table, tableRow } = type.schema.nodes
-  const content = rows.map(cells => tableRow!.create(null, cells))
-  return new Slice(Fragment.from(table!.create(null, content)), 0, 0)
+/**
+ * The cells may have been copied without their table. Spreadsheets don't align the empty ones: what is written there
+ * belongs below the numbers, and would in the end outnumber them.
+ */
+function toTable({ content }: Slice, { rows }: Cells): Slice {
+  const { table, tableRow } = content.firstChild!.type.schema.nodes
+  const toRow = (cells: Fragment) => tableRow!.create(null, cells)
+  const sides = alignmentsOf(table!.create(null, rows.map(toRow)))
+  const alignEmpty = (cell: Node, column: number) => {
+    return isEmpty(cell) ? cell.type.create({ ...cell.attrs, align: sides[column] }, cell.content) : cell
+  }
+  const aligned = rows.map(cells => toRow(Fragment.from(cells.content.map(alignEmpty))))
+  return new Slice(Fragment.from(table!.create(null, aligned)), 0, 0)
 }
 
 /** Inserts a table, or a text that ends with one. The caret goes behind it. */
