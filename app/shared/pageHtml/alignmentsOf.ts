@@ -7,6 +7,7 @@ import { TableMap } from '@tiptap/pm/tables'
  */
 export function alignmentsOf(table: Node): (string | null)[] {
   const { map, width } = TableMap.get(table)
+  // `nodeAt` would look for each cell from the table's first row on.
   const cells = new Map<number, Node>()
   table.forEach((row, top) => row.forEach((cell, left) => cells.set(top + 1 + left, cell)))
   const sideOf = (place: number) => (cells.get(place)?.attrs.align ?? null) as string | null

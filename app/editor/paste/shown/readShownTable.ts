@@ -50,7 +50,7 @@ function fillRows({ rows, ownerDocument }: HTMLTableSectionElement): void {
 function nameColumns({ rows }: HTMLTableSectionElement): void {
   const cells = [...(rows[0]?.cells ?? [])]
   if (rows.length < 2 || cells.length < 2 || !cells.every(isName)) return
-  for (const cell of cells) cell.outerHTML = cell.outerHTML.replace(/^<td|td>$/g, tag => tag.replace('td', 'th'))
+  for (const cell of cells) cell.outerHTML = cell.outerHTML.replace(/^<td(.*)td>$/s, '<th$1th>')
 }
 
 /** A name is one line, and no number. */
