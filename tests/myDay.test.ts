@@ -171,15 +171,21 @@ test('where the agenda hides what is done, that stays until the pointer leaves t
   await page.click('[aria-label=Agenda] [aria-label=bread]')
   await expectInFile(errands, '- [x] bread')
   expect(await listed()).toEqual(['bread', 'milk', 'eggs'])
+  // The latest comes first, as ever.
+  await writeFile(
+    join(application.folder, 'Calls.md'),
+    `- [ ] call the bank  start:dateTime:${set(today, { hours: 12 }).getTime()}`,
+  )
+  await eventually(async () => expect(await listed()).toEqual(['call the bank', 'bread', 'milk', 'eggs']))
   await page.hover('#sidebar')
-  await eventually(async () => expect(await listed()).toEqual(['milk', 'eggs']))
+  await eventually(async () => expect(await listed()).toEqual(['call the bank', 'milk', 'eggs']))
 
   await page.click('[aria-label=Agenda] [aria-label=milk]')
   await expectInFile(errands, '- [x] milk')
-  expect(await listed()).toEqual(['milk', 'eggs'])
+  expect(await listed()).toEqual(['call the bank', 'milk', 'eggs'])
   await page.focus('[aria-label=Agenda] [role=list]')
   await press('ArrowUp')
-  await eventually(async () => expect(await listed()).toEqual(['eggs']))
+  await eventually(async () => expect(await listed()).toEqual(['call the bank', 'eggs']))
 })
 
 test('a file that appears for an empty day is what the day shows', async () => {

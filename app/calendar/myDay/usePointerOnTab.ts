@@ -8,9 +8,9 @@ export function usePointerOnTab(content: () => Element | undefined): ShallowRef<
   const isOnTab = shallowRef(false)
 
   function follow({ target, buttons }: MouseEvent): void {
-    const place = (target as Element).closest(PLACES)
-    // Whoever selects words may leave the tab with the button held.
-    if (place && !buttons) isOnTab.value = place.contains(content() ?? null)
+    // Whoever selects words may leave the tab, and the window, with the button held.
+    const place = buttons ? null : (target as Element).closest(PLACES)
+    if (place) isOnTab.value = place.contains(content() ?? null)
   }
 
   onMounted(() => window.addEventListener('mousemove', follow, { capture: true }))

@@ -1,4 +1,4 @@
-import { union } from 'lodash-es'
+import { difference } from 'lodash-es'
 import { computed, type ComputedRef } from 'vue'
 import { useTasksStore } from '@/store'
 import type { ReviewEntry } from './reviewEntries'
@@ -6,11 +6,18 @@ import type { ReviewEntry } from './reviewEntries'
 /**
  * The entries of a list of open tasks, each in its place while the list is open, or `isHeld`. What is done stays, or the
  * next one would slip under the pointer. What is moved or deleted goes, and finds its place again when that is undone.
+ * What is new comes behind the entry that it follows in the list.
  */
 export function useSteadyEntries(list: () => ReviewEntry[], isHeld = () => true): ComputedRef<ReviewEntry[]> {
   const tasks = useTasksStore()
   const open = computed(() => new Map(list().map(entry => [entry.id, entry])))
-  const places = computed<string[]>((before = []) => union(isHeld() ? before : [], [...open.value.keys()]))
+  const places = computed<string[]>((before = []) => {
+    const ids = [...open.value.keys()]
+    if (!isHeld()) return ids
+    const held = [...before]
+    for (const id of difference(ids, before)) held.splice(held.indexOf(ids[ids.indexOf(id) - 1]!) + 1, 0, id)
+    return held
+  })
 
   function doneEntry(id: string): ReviewEntry | [] {
     const task = tasks.byId(id)
