@@ -1,27 +1,33 @@
 import { startOfDay, subDays } from 'date-fns'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { boxOf } from './harness/boxOf'
 import { exposeServices } from './harness/exposeServices'
 import { openFirstVault } from './harness/openFirstVault'
 import { type Application, startApplication } from './harness/startApplication'
 
+const yesterday = startOfDay(subDays(new Date(), 1)).getTime()
 let application: Application
 beforeAll(async () => {
-  const yesterday = startOfDay(subDays(new Date(), 1)).getTime()
   application = await startApplication({ files: { 'Flat.md': `- [ ] pay the rent  start:date:${yesterday}` } })
   await openFirstVault(application.page)
   await exposeServices(application.page)
 })
 afterAll(() => application.remove())
 
-/** Runs in the page. */
-async function savePages(count: number): Promise<void> {
-  const { database } = window.services.workers
+/** Runs in the page. The last one tells what was done yesterday. */
+async function savePages(count: number, yesterday: number): Promise<void> {
+  const { entities, workers } = window.services
+  const { database } = workers
+  const start = { date: new Date(yesterday), dateTime: null, timeZone: null }
+  const done = ['swim', 'bake', 'call'].map(text =>
+    entities.task.createFromProperties({ id: text, completed: true, text, start }),
+  )
   const { id: vaultId } = (await database.Vaults.list(''))[0]!
   const text = 'Some words '.repeat(20)
   const entity = Array.from({ length: count }, (_, index) => ({
     id: `page ${String(index).padStart(5, '0')}`,
     title: `Page ${index % 100}`,
-    content: `<p>${text}</p>`,
+    content: `<p>${text}</p>${index === count - 1 ? `<ul>${done.join('')}</ul>` : ''}`,
     mdContent: text,
   }))
   await database.request('database create bulk', 'documents', vaultId, { entity, meta: { writeToDevice: false } })
@@ -41,7 +47,7 @@ async function readPages(): Promise<{ lists: number[]; found: number }> {
 }
 
 test('ten thousand pages are listed in tens of hundreds, queried, and there after a reload', async () => {
-  await application.page.evaluate(savePages, 10_000)
+  await application.page.evaluate(savePages, 10_000, yesterday)
   const read = await application.page.evaluate(readPages)
   expect(read.lists.reduce((sum, count) => sum + count)).toBe(10_000)
   expect(Math.max(...read.lists)).toBe(1000)
@@ -59,6 +65,17 @@ test('while the pages still arrive, nobody is told that nothing is overdue', asy
   await page.locator('button[aria-label^=Overdue]').click()
   await page.waitForSelector('[aria-label=Overdue] ::-p-text(The pages are still being read)')
   await page.waitForSelector('[aria-label=Overdue] .review-row:focus ::-p-text(pay the rent)')
+})
+
+test('while the pages still arrive, the timeline stays on the day that is shown', async () => {
+  const days = '[role=tree][aria-label=Days]'
+  await application.page.keyboard.press('Escape')
+  await application.page.locator('button[aria-label=Timeline]').click()
+  await application.page.waitForSelector(`${days} ::-p-text(swim)`)
+
+  await application.restart()
+  const [list, today] = [await boxOf(application.page, days), await boxOf(application.page, `${days} [aria-current]`)]
+  expect(today.y - list.y).toBeCloseTo(2)
 })
 
 test('a tab that is opened while the pages still arrive has its page at once, also after a quit right then', async () => {

@@ -3,7 +3,7 @@ import { sortedLastIndexBy } from 'lodash-es'
 import { computed, inject, nextTick, onBeforeUnmount, onMounted, ref, shallowRef, watch, type Ref } from 'vue'
 import { toDayKey, type CalendarRange } from '@/shared/dates'
 import { TabInjectionKeys } from '@/shell/tabs/injectionKeys'
-import { useIntegrationStore } from '@/store'
+import { useDocumentStore, useIntegrationStore } from '@/store'
 import { DAY_HEADER, usePanelItems, type MyDayPanelItem } from './usePanelItems'
 
 /** The keys under which a My Day tab remembers how its timeline was scrolled. */
@@ -23,7 +23,9 @@ export function useEndlessDays(list: Readonly<Ref<HTMLElement | null>>, selected
   const { calendarRangeChange } = useIntegrationStore()
 
   const height = ref(window.innerHeight)
-  const [start, end] = [getPosition(timelineKeys.start), getPosition(timelineKeys.end)]
+  // While pages are still being read, rows are missing, and the place where the list was left is on a later day.
+  const isFilled = useDocumentStore().isRead
+  const [start, end] = isFilled ? [getPosition(timelineKeys.start), getPosition(timelineKeys.end)] : []
   const rangeDate = shallowRef(
     start && end ? { start: new Date(start), end: new Date(end) } : around(selectedDay.value),
   )
