@@ -56,7 +56,7 @@ export class TabsService extends TabOperations {
     const previous = this.store.byId(group.activeTab ?? '')
     const opensBeside = openInNewTab || !previous
     const staysBehind = openInNewTab && !(shouldActivate ?? tab.type === TabType.NEW)
-    const leftAt = new Date()
+    const openedAt = new Date()
     let next = tab
     await this.run({
       name: 'openTab',
@@ -64,12 +64,12 @@ export class TabsService extends TabOperations {
       shouldCallForward: !staysBehind,
       tab: placed(tab),
       forward: async () => {
-        await this._openTab(next, group.id, openInNewTab, shouldActivate)
+        await this._openTab(asLeftAt(openedAt, next), group.id, openInNewTab, shouldActivate)
         // Whoever steps forward to it again finds it where it was left, and not where a link or a search has led.
         next = { ...tab, data: omit(tab.data, 'focus', 'found') }
       },
       backward: () =>
-        opensBeside ? this._closeTab(tab, group.id) : this._openTab(asLeftAt(leftAt, previous), group.id, false),
+        opensBeside ? this._closeTab(tab, group.id) : this._openTab(asLeftAt(openedAt, previous), group.id, false),
     })
   }
 

@@ -168,13 +168,17 @@ test('a step forward leads to a page, and not once more to the place in it', asy
 test.each([
   { time: '2024-05-10T23:00', shows: '2024-05-02T12:00' },
   { time: '2024-05-11T08:00', shows: '2024-05-11T08:00' },
-])('a step back at $time shows My Day on $shows', async ({ time, shows }) => {
+])('a step back or forward at $time shows My Day on $shows', async ({ time, shows }) => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2024-05-10T22:00') })
   onTestFinished(() => void vi.useRealTimers())
+  await open('a')
   await services.entities.myDay.open({ data: { date: new Date('2024-05-02T12:00') } })
   await open('b')
   vi.setSystemTime(new Date(time))
   await services.tabs.historyBackward()
+  expect(tabOf(TabType.MY_DAY).data.date).toEqual(new Date(shows))
+  await services.tabs.historyBackward()
+  await services.tabs.historyForward()
   expect(tabOf(TabType.MY_DAY).data.date).toEqual(new Date(shows))
 })
 
