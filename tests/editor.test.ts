@@ -969,6 +969,18 @@ test.each([
   await expectShown(gives.replace('{code}', '<pre><code>a\nb</code></pre>'))
 })
 
+test.each([
+  { on: '<p>a |</p>', gives: '<p>a b <code>c</code> d</p>' },
+  { on: '<p><strong>a |e</strong></p>', gives: '<p><strong>a b <code>c</code> de</strong></p>' },
+  { on: '<p>a |</p>', key: 'Control+b', gives: '<p>a b <code>c</code><strong> d</strong></p>' },
+])('whoever pastes code in a line on $on ($key) writes on as before', async ({ on, key, gives }) => {
+  await write(on)
+  if (key) await press(key)
+  await paste('b `c`')
+  await press('" d"')
+  await expectShown(gives)
+})
+
 test('words that are dragged below the text stay where they are, and others go to its end', async () => {
   await write('<p>|word| a</p><p>b</p>')
   const [word, below] = [await boxOf(page, '.ProseMirror p'), await boxOf(page, '.editor-footer')]

@@ -65,6 +65,7 @@ import { PastedBack } from './paste/PastedBack'
 import { PastedCells } from './paste/PastedCells'
 import { PastedWords } from './paste/PastedWords'
 import { QuotedLines } from './paste/QuotedLines'
+import { StyleBeforePaste } from './paste/StyleBeforePaste'
 import { ScrollWhilePressed } from './ScrollWhilePressed'
 import { createSlashMenu } from './slash/SlashMenu'
 import { createTaskDateSuggestions } from './tasks/dates/TaskDateSuggestions'
@@ -166,6 +167,7 @@ basic(context => [
   ForeignPaste,
   QuotedLines,
   PastedWords,
+  StyleBeforePaste,
 ])
 full(() => [MarkdownPaste, PastedLines, PastedBlocks, PastedRows])
 full(() => EditorKbd)

@@ -1,6 +1,6 @@
 import type { Node } from '@tiptap/pm/model'
-import { Selection, type Transaction } from '@tiptap/pm/state'
-import { insertBlocks } from '../insertBlocks'
+import type { Transaction } from '@tiptap/pm/state'
+import { goBelow, insertBlocks } from '../insertBlocks'
 
 export function isPicture({ type }: Node): boolean {
   return type.name === 'image' || type.name === 'imageComponent'
@@ -22,7 +22,5 @@ export function makeRoomForText(transaction: Transaction): void {
   while (depth > 1 && $from.index(depth - 1) === 0) depth--
   const below = $from.before(depth)
   const { nodeBefore } = transaction.doc.resolve(below)
-  if (!nodeBefore || !isPicture(nodeBefore)) return
-  transaction.insert(below, transaction.doc.type.schema.nodes.paragraph!.create())
-  transaction.setSelection(Selection.near(transaction.doc.resolve(below + 1)))
+  if (nodeBefore && isPicture(nodeBefore)) goBelow(transaction, below)
 }

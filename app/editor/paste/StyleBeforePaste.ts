@@ -1,0 +1,26 @@
+import { Extension } from '@tiptap/core'
+import { Mark } from '@tiptap/pm/model'
+import { Plugin, PluginKey } from '@tiptap/pm/state'
+import { causeOf } from '../causeOf'
+import { isPasted } from './pasting'
+
+/**
+ * After a paste one goes on writing in the style in which one wrote before it. The engine would go on with bold or code that
+ * ends what was pasted.
+ */
+export const StyleBeforePaste = Extension.create({
+  name: 'styleBeforePaste',
+
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      key: new PluginKey('styleBeforePaste'),
+      appendTransaction([change], before, { selection, storedMarks, tr }) {
+        if (!change || !isPasted(causeOf(change)) || !selection.empty) return null
+        const marks = selection.$from.marks()
+        const former = before.selection.$from.marks()
+        const own = before.storedMarks ?? marks.filter(mark => mark.isInSet(former))
+        return Mark.sameSet(storedMarks ?? marks, own) ? null : tr.setStoredMarks(own)
+      },
+    }),
+  ],
+})
