@@ -141,7 +141,7 @@ test.each([
   {
     name: 'a code editor',
     html: '<div style="font-family: monospace; white-space: pre;"><div><span># a</span></div><div>&nbsp;&nbsp;<span>- b</span></div></div>',
-    text: '# a\n  - b',
+    text: '# a\n  - b\n',
     data: { 'vscode-editor-data': '{"version":1,"isFromEmptySelection":false,"mode":"python"}' },
     gives: '<pre><code class="language-python"># a\n  - b</code></pre>',
   },

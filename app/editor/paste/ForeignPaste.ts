@@ -49,7 +49,9 @@ function pasteCode({ state, dispatch }: EditorView, text: string, description: s
   const { codeBlock } = state.schema.nodes
   const isCode = mode && !/^(?:markdown|plaintext)$/.test(mode) && text.trim().includes('\n')
   if (!isCode || !codeBlock || state.selection.$from.parent.type.spec.code) return false
-  const code = codeBlock.create({ language: languageOf(mode) }, state.schema.text(text.replace(/\r\n?/g, '\n')))
+  // Whole lines are copied with their last line end, which begins no other line.
+  const lines = text.replace(/\r\n?/g, '\n').replace(/\n$/, '')
+  const code = codeBlock.create({ language: languageOf(mode) }, state.schema.text(lines))
   const { tr } = state
   insertBlocks(tr, [code])
   dispatch(asPasted(tr, { isFinished: true }))
