@@ -23,23 +23,20 @@ export const PastedLines = Extension.create({
       key: new PluginKey('pastedLines'),
       props: {
         clipboardTextParser(text, $context, isPlain, { state: { selection } }) {
-          const { schema } = $context.doc.type
           if (isPlain || !isInList($context)) return leaveToEngine
 
-          const lines = toParagraphs(text, schema)
-          const paragraphs = lines.filter(({ textContent }) => textContent.trim())
-          const isOneLine = paragraphs.length < 2
-          const [startsBelow, isEnded] = [lines[0], lines.at(-1)].map(line => !line!.textContent.trim())
+          const lines = toParagraphs(text, $context.doc.type.schema)
+          const isOneLine = lines.filter(hasWords).length < 2
+          const [startsBelow, isEnded] = [lines[0], lines.at(-1)].map(line => !hasWords(line!))
           const isBehindWords = $context.parentOffset > 0
           const isBeforeWords = staysBeforeWords(selection, $context)
           if (isOneLine && (isBeforeWords ? !isEnded : isBehindWords)) return leaveToEngine
-          const due = itemNumber($context)
-          const whole = readMarkdownLines(lines, schema, due)
-          if (whole && !fitsIntoList(whole)) return isOneLine ? leaveToEngine : new Slice(Fragment.from(whole), 0, 0)
+          const markdown = readInList($context, lines)
+          const isFitting = markdown !== null && fitsIntoList(markdown)
+          if (isOneLine && !isFitting) return leaveToEngine
+          if (markdown && !isFitting) return new Slice(Fragment.from(markdown), 0, 0)
 
-          const markdown = readMarkdownLines(paragraphs, schema, due)
-          if (!markdown && isOneLine) return leaveToEngine
-          const items = markdown ?? linesLike($context, paragraphs)
+          const items = markdown ?? linesLike($context, lines.filter(hasWords))
           // A list begins below the words behind which it is pasted, and ends above those before which. So do whole lines.
           const isBelow = isBehindWords && (startsBelow || isList(items[0]!.type))
           const isAbove = isBeforeWords && (isEnded || isList(items.at(-1)!.type))
@@ -60,17 +57,13 @@ export const PastedLines = Extension.create({
           }
           if (otherBlocks.test(html)) return false
           if (html.includes(ownCopy) && content.content.some(({ type }) => type.name !== 'paragraph')) return false
-          const all: Node[] = []
-          content.descendants(node => void (node.isTextblock && all.push(node)))
-          const lines = all.filter(({ content }) => content.size > 0)
-          if (lines.length < 2) return false
+          const lines: Node[] = []
+          content.descendants(node => void (node.isTextblock && lines.push(node)))
+          if (lines.filter(hasWords).length < 2) return false
           const { $from } = selection
-          const read = (given: Node[]) => {
-            return html.includes(ownCopy) ? null : readMarkdownLines(given, tr.doc.type.schema, itemNumber($from))
-          }
-          const whole = read(all)
-          if (whole && !fitsIntoList(whole)) insertBlocks(tr, whole)
-          else tr.replaceSelection(toItems($from, read(lines) ?? linesLike($from, lines)))
+          const markdown = html.includes(ownCopy) ? null : readInList($from, lines)
+          if (markdown && !fitsIntoList(markdown)) insertBlocks(tr, markdown)
+          else tr.replaceSelection(toItems($from, markdown ?? linesLike($from, lines.filter(hasWords))))
           dispatch(asPasted(tr))
           return true
         },
@@ -78,6 +71,17 @@ export const PastedLines = Extension.create({
     }),
   ],
 })
+
+/** The lines as markdown, if they are any. Empty ones only part blocks that have no place in a list. */
+function readInList($line: ResolvedPos, lines: readonly Node[]): Node[] | null {
+  const read = (given: readonly Node[]) => readMarkdownLines(given, $line.doc.type.schema, itemNumber($line))
+  const whole = read(lines)
+  return whole && !fitsIntoList(whole) ? whole : read(lines.filter(hasWords))
+}
+
+function hasWords({ content }: Node): boolean {
+  return content.textBetween(0, content.size, '', '\uFFFC').trim() !== ''
+}
 
 export function linesLike({ parent }: ResolvedPos, lines: readonly Node[]): Node[] {
   return lines.map(({ content }) => parent.type.create(null, content))
