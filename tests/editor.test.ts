@@ -970,14 +970,23 @@ test.each([
 })
 
 test.each([
-  { on: '<p>a |</p>', gives: '<p>a b <code>c</code> d</p>' },
-  { on: '<p><strong>a |e</strong></p>', gives: '<p><strong>a b <code>c</code> de</strong></p>' },
-  { on: '<p>a |</p>', key: 'Control+b', gives: '<p>a b <code>c</code><strong> d</strong></p>' },
-])('whoever pastes code in a line on $on ($key) writes on as before', async ({ on, key, gives }) => {
+  { copied: '`b`', on: '<p>a |</p>', gives: '<p>a <code>b</code> c</p>' },
+  {
+    copied: '<i>b</i>',
+    on: '<p><strong>a |</strong></p>',
+    gives: '<p><strong>a </strong><em>b</em><strong> c</strong></p>',
+  },
+  {
+    copied: '- a\n- b',
+    on: '<p><strong>a|</strong></p>',
+    gives: `<p><strong>a</strong></p><ul>${item('<p>a</p>', '<p>b c</p>')}</ul><p></p>`,
+  },
+  { copied: '`b`', on: '<p>a |</p>', key: 'Control+b', gives: '<p>a <code>b</code><strong> c</strong></p>' },
+])('whoever pastes $copied on $on ($key) writes on in the style from before', async ({ copied, on, key, gives }) => {
   await write(on)
   if (key) await press(key)
-  await paste('b `c`')
-  await press('" d"')
+  await paste(copied, copied.startsWith('<') ? 'text/html' : 'text/plain')
+  await press('" c"')
   await expectShown(gives)
 })
 

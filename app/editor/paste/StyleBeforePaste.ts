@@ -17,8 +17,11 @@ export const StyleBeforePaste = Extension.create({
       appendTransaction([change], before, { selection, storedMarks, tr }) {
         if (!change || !isPasted(causeOf(change)) || !selection.empty) return null
         const marks = selection.$from.marks()
-        const former = before.selection.$from.marks()
-        const own = before.storedMarks ?? marks.filter(mark => mark.isInSet(former))
+        const { $from } = before.selection
+        const former = $from.marks()
+        // On a line that was pasted, one does not go on with the bold of the line above.
+        const isSameLine = selection.$from.start() === $from.start()
+        const own = before.storedMarks ?? (isSameLine ? former : marks.filter(mark => mark.isInSet(former)))
         return Mark.sameSet(storedMarks ?? marks, own) ? null : tr.setStoredMarks(own)
       },
     }),
