@@ -125,12 +125,13 @@ test('after a page, the keys go on in the list where it was opened', async () =>
   await eventually(async () => expect(await selected()).toEqual([title]))
 })
 
-test('a page gets its day from the calendar behind two submenus', async () => {
+test.each(['its', 'the same'])('a page gets %s day from the calendar behind two submenus', async () => {
   await page.locator('.page-row[title="Taxes"]').click({ button: 'right' })
   await page.locator('[role="menuitem"] ::-p-text(Schedule)').hover()
   await page.locator('[role="menuitem"] ::-p-text(Select a Date)').hover()
   await click('.day-calendar .today')
   await page.waitForSelector('.page-row[title="Taxes"] .row-chip')
+  await page.waitForSelector('[role="menu"]', { hidden: true })
 })
 
 test('on its way to an open list, the pointer opens no other', async () => {
