@@ -94,7 +94,7 @@ test('tabs are opened, dragged, resized and closed by hand, and come back after 
   expect(Math.abs((await widthOfGroup(1)) - width)).toBeLessThan(4)
 })
 
-test('several tabs are closed by pressing in one place', async () => {
+test.each(['mouse', 'finger'])('several tabs are closed by pressing in one place with a %s', async means => {
   const { page } = application
   // So narrow that they have to share the room, and the strip is scrolled to its end.
   await page.setViewport({ width: 900, height: 700 })
@@ -103,9 +103,12 @@ test('several tabs are closed by pressing in one place', async () => {
     await page.locator(`#sidebar [role="treeitem"][title="${title}"]`).click({ button: 'middle' })
   await page.locator('[role="tab"][title="Elba"]').click()
   await expectStrips('My Day*', 'Baltic, Crete, Alps, Delos, Elba*')
-  const { x, y, width } = await boxOf(page, '[role="tab"][title="Alps"]')
+  const box = await boxOf(page, '[role="tab"][title="Alps"]')
+  const [x, y] = [box.x + box.width - 13, box.y + 13]
+  // A mouse that lies elsewhere does not count meanwhile.
+  await page.mouse.move(450, 400)
   for (let tabs = 4; tabs > 1; tabs--) {
-    await page.mouse.click(x + width - 13, y + 13)
+    await (means === 'finger' ? page.touchscreen.tap(x, y) : page.mouse.click(x, y))
     await page.waitForFunction(
       count => document.querySelectorAll('.tab-group:last-child [role=tab]').length === count,
       {},

@@ -1,4 +1,4 @@
-import { shallowRef, watch, type Ref } from 'vue'
+import { onBeforeUnmount, onMounted, shallowRef, watch, type Ref } from 'vue'
 import type { Tab } from '@/shared/records'
 
 /** Pixels between two tabs. */
@@ -6,7 +6,7 @@ const GAP = 2
 
 /**
  * After a tab was closed by pointer, the next one comes to it with its cross: the others keep their width, and the strip is
- * not scrolled, until the pointer leaves it or a tab is added.
+ * not scrolled, until the pointer or finger is elsewhere or a tab is added.
  */
 export function useHeldTabs(strip: Ref<HTMLElement | null>, tabs: Ref<Tab[]>) {
   /** The width of each tab and of all that can be scrolled, in pixels. */
@@ -21,9 +21,16 @@ export function useHeldTabs(strip: Ref<HTMLElement | null>, tabs: Ref<Tab[]>) {
     held.value = { tab: isLast ? width + (width + GAP) / place : width, strip: strip.value!.scrollWidth }
   }
 
+  /** When tabs move under a finger, "mouseleave" comes too: then the browser looks where it last saw a mouse. */
+  function followPointer({ target }: PointerEvent): void {
+    if (!strip.value?.contains(target as Node)) release()
+  }
+
   watch(
     () => tabs.value.length,
     (count, before) => count > before && release(),
   )
-  return { held, hold, release }
+  onMounted(() => window.addEventListener('pointerover', followPointer))
+  onBeforeUnmount(() => window.removeEventListener('pointerover', followPointer))
+  return { held, hold }
 }
