@@ -31,5 +31,5 @@ function followPress(event: MouseEvent): void {
 
 /** Opens with one press and closes with the next. In a field, a double-click selects a word. */
 function isToggle(target: Element): boolean {
-  return target.closest('input, [aria-expanded], [aria-haspopup]')?.matches(':not(input)') ?? false
+  return !target.matches('input') && target.closest('[aria-expanded], [aria-haspopup]') !== null
 }
