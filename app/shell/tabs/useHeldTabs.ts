@@ -6,7 +6,7 @@ const GAP = 2
 
 /**
  * After a tab was closed by pointer, the next one comes to it with its cross: the others keep their width, and the strip is
- * not scrolled, until the pointer or finger is elsewhere or a tab is added.
+ * not scrolled, until the pointer or finger is elsewhere, or a tab is added.
  */
 export function useHeldTabs(strip: Ref<HTMLElement | null>, tabs: Ref<Tab[]>) {
   /** The width of each tab and of all that can be scrolled, in pixels. */
@@ -21,7 +21,7 @@ export function useHeldTabs(strip: Ref<HTMLElement | null>, tabs: Ref<Tab[]>) {
     held.value = { tab: isLast ? width + (width + GAP) / place : width, strip: strip.value!.scrollWidth }
   }
 
-  /** When tabs move under a finger, "mouseleave" comes too: then the browser looks where it last saw a mouse. */
+  /** Not "mouseleave": when tabs move under a finger, it comes for a mouse that lies elsewhere. */
   function followPointer({ target }: PointerEvent): void {
     if (!strip.value?.contains(target as Node)) release()
   }
