@@ -476,8 +476,13 @@ test.each([
   },
   {
     keys: ['" "', 'Backspace'],
-    on: '<p><a href="https://b.example/cd">https://b.example/c|d</a></p>',
-    gives: '<p><a https://b.example/cd>https://b.example/cd</a></p>',
+    on: '<p><a href="https://ab.com/c">https://a|b.com/c</a></p>',
+    gives: '<p><a https://ab.com/c>https://ab.com/c</a></p>',
+  },
+  {
+    keys: ['Backspace', '"b"'],
+    on: '<p>c <a href="mailto:a@b.org">a|@b.org</a></p>',
+    gives: '<p>c <a mailto:b@b.org>b@b.org</a></p>',
   },
   {
     keys: ['"cx"', 'Home'],
@@ -583,9 +588,9 @@ test.each([
   },
   { keys: ['" is"'], on: '<p>Booking.com|</p>', gives: '<p>Booking.com is</p>' },
   {
-    keys: ['"`www.a.org` **www.b.org** c"'],
+    keys: ['"`www.a.org/b` **www.b.org** c"'],
     on: '<p>|</p>',
-    gives: '<p><code>www.a.org</code> <strong><a http://www.b.org>www.b.org</a></strong> c</p>',
+    gives: '<p><code>www.a.org/b</code> <strong><a http://www.b.org>www.b.org</a></strong> c</p>',
   },
   {
     keys: Array.from('https://', () => 'Delete'),

@@ -27,6 +27,7 @@ export function createLink(context: EditorContext) {
   return Link.extend({
     // What goes on with a link is told by `linkWords`.
     inclusive: false,
+    keepOnSplit: false,
 
     addKeyboardShortcuts() {
       return { 'Alt-Enter': () => follow(context, addressAtCaret(this.editor.state.selection, this.type)) }
@@ -104,16 +105,13 @@ function pasteLink(type: MarkType, services: EditorContext['services']): Plugin 
         const text = content.textBetween(0, content.size, '\n').trim()
         // To look for addresses in a long text takes a while, and no address has a blank.
         const address = /\s/.test(text) ? null : addressIn(text)
-        const isOwned = empty ? isOwnedAddress(text, services) : !hasName(view.state) || address?.type === 'email'
-        if ($from.parent.type.spec.code || address?.value !== text || isOwned) return false
-        // Plain text comes with the marks of the place where it is pasted.
-        const marks = $from.marks()
+        const makesLink = empty ? !isOwnedAddress(text, services) : hasName(view.state) && address?.type !== 'email'
         let isLinked = false
-        content.descendants(node => void (isLinked ||= type.isInSet(node.marks)?.isInSet(marks) === false))
-        if (isLinked) return false
+        content.descendants(({ marks }) => void (isLinked ||= type.isInSet(marks) !== undefined))
+        if ($from.parent.type.spec.code || address?.value !== text || !makesLink || isLinked) return false
 
         const link = type.create({ href: address.href })
-        if (empty) tr.insert(from, schema.text(text, link.addToSet(marks)))
+        if (empty) tr.insert(from, schema.text(text, link.addToSet($from.marks())))
         else tr.addMark(from, to, link).setSelection(Selection.near(tr.doc.resolve(to), -1))
         view.dispatch(asPasted(tr.setStoredMarks(tr.selection.$from.marks()), { isFinished: true }))
         return true

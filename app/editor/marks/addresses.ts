@@ -11,7 +11,7 @@ export function siteIn(word: string, former?: Mark) {
   if (!site || others.length > 0 || !isSafeAddress(site.href)) return null
   const [start, end] = [begin + site.start, begin + site.end]
   // Otherwise only signs may stand around it, and before it "Link:" or what is left of a deleted "https://".
-  const before = word.slice(begin, start).replace(/^(?:\p{L}+:|[htps]+:\/+)$/u, '')
+  const before = word.slice(begin, start).replace(/^(?:\p{L}+:|h?t?t?p?s?:\/+)$/u, '')
   return /[\p{L}\p{N}@]/u.test(before + word.slice(end)) ? null : { ...site, start, end }
 }
 

@@ -1,68 +1,59 @@
 import { combineTransactionSteps } from '@tiptap/core'
 import type { MarkType } from '@tiptap/pm/model'
-import { Plugin, PluginKey, Selection, type Transaction } from '@tiptap/pm/state'
-import { Transform } from '@tiptap/pm/transform'
+import { Plugin, PluginKey, type EditorState, type Transaction } from '@tiptap/pm/state'
+import { AddMarkStep, type Transform } from '@tiptap/pm/transform'
 import type { EditorView } from '@tiptap/pm/view'
 import { causeOf } from '../causeOf'
 import { isWriting } from '../lists/JoinedLists'
-import { changedPart } from '../paste/changedPart'
 import { isPasted } from '../paste/pasting'
+import { isAddressOf } from './addresses'
 import { linksIn } from './linksIn'
 import { linkWords } from './linkWords'
-import { followName, goOnWithLink, linkName, type NewName } from './names'
+import { giveName, goOnWithLink } from './names'
 
-interface Writing {
-  /** What is read only together with the next change. */
-  open: readonly Transaction[]
-  name: NewName | null
+/** What is read only together with the next change, and the state before it. */
+interface Unread {
+  former: EditorState
+  changes: readonly Transaction[]
 }
 
 /** Reads what somebody has written, at each letter. */
 export function followAddresses(type: MarkType): Plugin {
-  const key = new PluginKey<Writing>('followAddresses')
+  const key = new PluginKey<Unread | null>('followAddresses')
   let view: EditorView | undefined
   // The browser writes on in the letters that it composes. In another link it would lose its place.
   const isOpen = (change: Transaction) =>
     view?.composing || change.getMeta('composition') !== undefined || endsInSign(change)
 
-  return new Plugin<Writing>({
+  return new Plugin<Unread | null>({
     key,
     state: {
-      init: () => ({ open: [], name: null }),
-      apply: (change, { open, name }, before) => ({
-        open: isOpen(change) ? [...open, change] : [],
-        // A pasted name is whole.
-        name: isMade(change) && !change.getMeta(key) ? followName(change, name, before, type) : null,
-      }),
+      init: () => null,
+      apply(change, unread, before) {
+        if (!isOpen(change)) return null
+        return { former: unread?.former ?? before, changes: [...(unread?.changes ?? []), change] }
+      },
     },
-    appendTransaction(changes, before, state) {
-      if (changes.some(isOpen) || !changes.every(isMade)) return null
-      const { open, name } = key.getState(before)!
-      const newName = key.getState(state)!.name ?? (open.length > 0 ? name : null)
-      const all = [...open, ...changes]
-      const change = combineTransactionSteps(all[0]!.before, all)
-      const { doc, selection, storedMarks, tr } = state
-      const wasPasted = isPasted(causeOf(changes[0]!))
-      const linked = wasPasted ? new Transform(doc) : tr
-      if (newName) linkName(linked, newName)
-      else {
+    appendTransaction(last, before, state) {
+      if (last.some(isOpen) || !last.every(isMade)) return null
+      const { former, changes } = key.getState(before) ?? { former: before, changes: [] }
+      const change = combineTransactionSteps(former.doc, [...changes, ...last])
+      const { storedMarks, tr } = state
+      unlinkCode(tr, change, type)
+      const wasPasted = isPasted(causeOf(last[0]!))
+      if (change.changedRange() && !giveName(tr, change, former, type, wasPasted)) {
         // Behind a link that was just made one writes outside.
-        if (!before.storedMarks) goOnWithLink(linked, change, type)
-        linkWords(linked, change, type, wasPasted)
+        if (!former.storedMarks) goOnWithLink(tr, change, type)
+        linkWords(tr, change, type, wasPasted)
+        // The browser leaves the link of a deleted letter to the next one, and its address has changed by now.
+        if (tr.docChanged) tr.setStoredMarks(storedMarks && type.removeFromSet(storedMarks))
       }
-      const { from, to } = changedPart(doc, linked.doc)
-      if (from === to) return null
-      // Hundreds of steps would keep the person waiting.
-      if (wasPasted) {
-        tr.replace(from, to, linked.doc.slice(from, to)).setSelection(Selection.fromJSON(tr.doc, selection.toJSON()))
-      }
-      return tr.setStoredMarks(storedMarks).setMeta(key, wasPasted)
+      return tr.docChanged || tr.storedMarksSet ? tr : null
     },
     props: {
       // At a line's end the caret has nowhere to go, but leaves the name.
       handleKeyDown({ state, dispatch }, { key: pressed }) {
-        const isLeft = key.getState(state)!.name && /^(?:ArrowRight|End)$/.test(pressed)
-        if (isLeft) dispatch(state.tr.setSelection(state.selection))
+        if (state.storedMarks && /^(?:ArrowRight|End)$/.test(pressed)) dispatch(state.tr.removeStoredMark(type))
         return false
       },
       handleDOMEvents: {
@@ -77,6 +68,15 @@ export function followAddresses(type: MarkType): Plugin {
       },
     },
   })
+}
+
+/** An address that is marked as code is a link no longer. */
+function unlinkCode(tr: Transform, change: Transform, type: MarkType): void {
+  for (const step of change.steps) {
+    if (!(step instanceof AddMarkStep) || step.mark.type.name !== 'code') continue
+    const addresses = linksIn(tr.doc, step.from, step.to, type).filter(isAddressOf)
+    for (const { from, to, link } of addresses) tr.removeMark(from, to, link)
+  }
 }
 
 /** Whether somebody writes, moves the caret or leaves the page. Code, and what is pasted back, is not read. */

@@ -1,47 +1,55 @@
-import type { Range } from '@tiptap/core'
 import type { Mark, MarkType } from '@tiptap/pm/model'
 import type { EditorState, Transaction } from '@tiptap/pm/state'
 import type { Transform } from '@tiptap/pm/transform'
 import { addressIn, isAddressOf, linkIn } from './addresses'
 import { linksIn } from './linksIn'
 
-/** What somebody writes or pastes in place of a link's name, until the caret moves. */
-export interface NewName extends Range {
-  link: Mark
+/**
+ * Whoever selects a link's name and nothing else gives it another one, until the caret moves. All its words are linked. If
+ * it is itself an address, it leads there. False if no name was given.
+ */
+export function giveName(
+  tr: Transaction,
+  change: Transform,
+  former: EditorState,
+  type: MarkType,
+  wasPasted: boolean,
+): boolean {
+  const link = linkToName(former, type)
+  const { from, to } = change.changedRange()!
+  const $from = tr.doc.resolve(from)
+  const isInLine = $from.parent.isTextblock && $from.sameParent(tr.doc.resolve(to))
+  const isDeleted = from === to && !former.selection.empty
+  const hasOwnLink = linksIn(tr.doc, from, to, type).some(own => link && !own.link.eq(link))
+  if (!link || !isInLine || isDeleted || hasOwnLink) return false
+
+  // "Booking.com" may be all of the name, or its beginning.
+  const [begun] = linksIn(former.doc, from - 1, from, type)
+  tr.addMark(begun && isAddressOf(begun) ? begun.from : from, to, link)
+  const [name] = linksIn(tr.doc, to - 1, to, type)
+  const text = name?.to === to ? name.text : ''
+  const address = linkIn(text)
+  if (address?.value === text) tr.addMark(to - text.length, to, type.create({ href: address.href }))
+  // A pasted name is whole, and behind an address one writes on in the sentence.
+  if (!wasPasted && !addressIn(text)) tr.addStoredMark(link)
+  return true
 }
 
-export function followName(change: Transaction, name: NewName | null, { doc, selection }: EditorState, type: MarkType) {
-  if (!change.changedRange()) return change.selectionSet ? null : name
+function linkToName({ doc, selection, storedMarks }: EditorState, type: MarkType): Mark | undefined {
+  if (selection.empty) return type.isInSet(storedMarks ?? [])
   const [selected] = linksIn(doc, selection.from, selection.to, type)
-  // Nothing else is selected, but perhaps a blank.
+  // A double-click can select the blank behind it, too.
   const isName = selected?.text === doc.textBetween(selection.from, selection.to).trimEnd() && !isAddressOf(selected)
-  const former = name ?? (isName ? selected : null)
-  // Behind an address one writes on in the sentence.
-  if (!former || (name && addressIn(doc.textBetween(name.from, name.to)))) return null
-
-  const [from, to] = [change.mapping.map(former.from, -1), change.mapping.map(former.to)]
-  const $from = change.doc.resolve(from)
-  const isInLine = $from.parent.isTextblock && $from.sameParent(change.doc.resolve(to))
-  // Where letters are composed, the former name is deleted first.
-  const isDeleted = from === to && change.getMeta('composition') === undefined
-  const hasOwnLink = !name && change.doc.rangeHasMark(from, to, type)
-  return isInLine && !isDeleted && !hasOwnLink ? { from, to, link: former.link } : null
-}
-
-/** All words of a new name are linked. If it is itself an address, it leads there. */
-export function linkName(tr: Transform, { from, to, link }: NewName): void {
-  const name = tr.doc.textBetween(from, to)
-  const address = linkIn(name)
-  tr.addMark(from, to, address?.value === name ? link.type.create({ href: address.href }) : link)
+  return isName ? selected.link : undefined
 }
 
 /** Whoever writes on in a link keeps it, and at its end up to the first blank. */
 export function goOnWithLink(tr: Transform, change: Transform, type: MarkType): void {
-  const { from, to } = change.changedRange() ?? { from: 0, to: 0 }
+  const { from, to } = change.changedRange()!
   const [$from, $to] = [tr.doc.resolve(from), tr.doc.resolve(to)]
-  const link = type.isInSet($from.nodeBefore?.marks ?? [])
-  if (!link || !$from.sameParent($to) || tr.doc.rangeHasMark(from, to, type)) return
-  const isWithin = link.isInSet($to.nodeAfter?.marks ?? [])
+  const [named] = linksIn(tr.doc, from - 1, from, type)
+  if (!named || isAddressOf(named) || !$from.sameParent($to) || tr.doc.rangeHasMark(from, to, type)) return
+  const isWithin = named.link.isInSet($to.nodeAfter?.marks ?? [])
   const [word = ''] = tr.doc.textBetween(from, to, null, ' ').split(/\s/, 1)
-  tr.addMark(from, isWithin ? to : from + word.length, link)
+  tr.addMark(from, isWithin ? to : from + word.length, named.link)
 }
