@@ -17,15 +17,15 @@ import { followAddresses } from './followAddresses'
 
 /** "[text](address)", but not "![text](address)", which is an image. */
 const typedLink = /(?<!!)\[([^[\]]+)\]\(([^)]+)\)$/
-/** Names of files whose ending also exists in web addresses. */
-const fileName = /^[^/:@?#]+\.(?:md|mov|pl|py|rs|sh|zip)(?:[?#].*)?$/i
 const pastedLink = /(?<!!)\[([^[\]]+)\]\(([^)]+)\)/g
+/** Names of files whose ending also exists in web addresses. "README.md" is a file, not a web site. */
+const fileName = /^[^/:@?#]+\.(?:md|mov|pl|py|rs|sh|zip)(?:[?#].*)?$/i
 
 /** Links to the web, to pages and to files. They can be typed or pasted as markdown, or made by pasting an address. */
 export function createLink(context: EditorContext) {
   const { services } = context
   return Link.extend({
-    // What goes on with a link is told by `linkWords`.
+    // What goes on with a link is told by `followAddresses`.
     inclusive: false,
     keepOnSplit: false,
 

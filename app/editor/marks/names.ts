@@ -16,12 +16,12 @@ export function giveName(
   wasPasted: boolean,
 ): boolean {
   const link = linkToName(former, type)
-  const { from, to } = change.changedRange()!
-  const $from = tr.doc.resolve(from)
-  const isInLine = $from.parent.isTextblock && $from.sameParent(tr.doc.resolve(to))
-  const isDeleted = from === to && !former.selection.empty
+  const { selection } = former
+  const [from, to] = [change.mapping.map(selection.from, -1), change.mapping.map(selection.to)]
+  const isAtCaret = to === tr.selection.from && tr.doc.resolve(from).sameParent(tr.doc.resolve(to))
+  const isDeleted = from === to && !selection.empty
   const hasOwnLink = linksIn(tr.doc, from, to, type).some(own => link && !own.link.eq(link))
-  if (!link || !isInLine || isDeleted || hasOwnLink) return false
+  if (!link || !isAtCaret || isDeleted || hasOwnLink) return false
 
   // "Booking.com" may be all of the name, or its beginning.
   const [begun] = linksIn(former.doc, from - 1, from, type)
@@ -31,7 +31,7 @@ export function giveName(
   const address = linkIn(text)
   if (address?.value === text) tr.addMark(to - text.length, to, type.create({ href: address.href }))
   // A pasted name is whole, and behind an address one writes on in the sentence.
-  if (!wasPasted && !addressIn(text)) tr.addStoredMark(link)
+  if (!wasPasted && addressIn(text)?.value !== text) tr.addStoredMark(link)
   return true
 }
 
