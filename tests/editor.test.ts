@@ -657,12 +657,6 @@ test.each([
       '<p>[f]: https://g.example</p>',
   },
   {
-    name: 'the word before which an address is pasted is no part of it',
-    text: 'a https://b.example',
-    on: '<p>|c</p>',
-    gives: '<p>a <a https://b.example>https://b.example</a>c</p>',
-  },
-  {
     name: 'addresses on lines of their own stay two',
     text: 'https://a.example\nhttps://b.example',
     on: '<p>|</p>',

@@ -40,11 +40,10 @@ export function followAddresses(type: MarkType): Plugin {
       const change = combineTransactionSteps(former.doc, [...changes, ...last])
       const { storedMarks, tr } = state
       unlinkCode(tr, change, type)
-      const wasPasted = isPasted(causeOf(last[0]!))
-      if (change.changedRange() && !giveName(tr, change, former, type, wasPasted)) {
+      if (change.changedRange() && !giveName(tr, change, former, type, isPasted(causeOf(last[0]!)))) {
         // Behind a link that was just made one writes outside.
         if (!former.storedMarks) goOnWithLink(tr, change, type)
-        linkWords(tr, change, type, wasPasted)
+        linkWords(tr, change, type)
         // The browser leaves the link of a deleted letter to the next one, and its address has changed by now.
         if (tr.docChanged) tr.setStoredMarks(storedMarks && type.removeFromSet(storedMarks))
       }
@@ -53,7 +52,8 @@ export function followAddresses(type: MarkType): Plugin {
     props: {
       // At a line's end the caret has nowhere to go, but leaves the name.
       handleKeyDown({ state, dispatch }, { key: pressed }) {
-        if (state.storedMarks && /^(?:ArrowRight|End)$/.test(pressed)) dispatch(state.tr.removeStoredMark(type))
+        const isNaming = type.isInSet(state.storedMarks ?? [])
+        if (isNaming && /^(?:ArrowRight|End)$/.test(pressed)) dispatch(state.tr.removeStoredMark(type))
         return false
       },
       handleDOMEvents: {

@@ -6,7 +6,7 @@ import { linksIn } from './linksIn'
 import { wordsIn } from './wordsIn'
 
 /** A word that was changed leads to the address that it is. */
-export function linkWords(tr: Transform, change: Transform, type: MarkType, isPasted: boolean): void {
+export function linkWords(tr: Transform, change: Transform, type: MarkType): void {
   const { from, to } = change.changedRange()!
   const { before, mapping } = change
   const back = mapping.invert()
@@ -22,12 +22,9 @@ export function linkWords(tr: Transform, change: Transform, type: MarkType, isPa
 
   for (const word of words) {
     const former = mended.find(one => one.from < word.to && one.to > word.from)
-    // What is pasted is no part of the words beside it.
-    const isApart = isPasted && !former
-    const part = isApart ? { from: Math.max(word.from, from), to: Math.min(word.to, to) } : word
-    const text = tr.doc.textBetween(part.from, part.to)
-    const address = former ? siteIn(text, former.link) : linkIn(text)
-    if (!address || isQuoted(tr.doc, part.from + address.start, part.from + address.end)) continue
-    tr.addMark(part.from + address.start, part.from + address.end, type.create({ href: address.href }))
+    const address = former ? siteIn(word.text, former.link) : linkIn(word.text)
+    if (!address) continue
+    const [first, last] = [word.from + address.start, word.from + address.end]
+    if (!isQuoted(tr.doc, first, last)) tr.addMark(first, last, type.create({ href: address.href }))
   }
 }
