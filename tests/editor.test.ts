@@ -531,6 +531,11 @@ test.each([
     gives: '<p>a <a https://b.example>c d</a> e</p>',
   },
   {
+    keys: ['"c d"', 'Tab', '"e"'],
+    on: `${grid(['<a href="https://b.example">|b|</a>', ''])}<p></p>`,
+    gives: `${grid(['<a https://b.example>c d</a>', 'e'])}<p></p>`,
+  },
+  {
     keys: ['"www.c.org d"'],
     on: '<p>a <a href="https://b.example">|b|</a></p>',
     gives: '<p>a <a http://www.c.org>www.c.org</a> d</p>',
