@@ -41,7 +41,9 @@ async function writePage(writeTitle: () => Promise<unknown>): Promise<void> {
 async function breakLineOfCode(actBefore?: () => unknown): Promise<string> {
   await page.$eval('.ProseMirror', element => {
     const { editor } = element as unknown as { editor: Editor }
-    editor.chain().setContent('<pre><code>let a, b\nlet c</code></pre>').focus(7).run()
+    editor.chain().setContent('<pre><code>let a, b\nlet c</code></pre>').setTextSelection(7).run()
+    // The command `focus` would put the caret back a frame later, perhaps after its step.
+    editor.view.focus()
   })
   await actBefore?.()
   await page.keyboard.press('Enter')
