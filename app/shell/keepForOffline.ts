@@ -17,11 +17,12 @@ export async function keepForOffline(): Promise<void> {
 
   const cache = await caches.open(CACHE)
   const kept = (await cache.keys()).map(({ url }) => new URL(url).pathname)
+  const missing = difference(files, kept)
   // A few files at a time, so that some connections are left for the sync.
-  for (const some of chunk(difference(files, kept), 4)) await cache.addAll(some)
+  for (const some of chunk(missing, 4)) await cache.addAll(some)
   // The former page is replaced only now that the new one has all that it needs.
   await cache.put('/', page)
-  // This window may have started from the former page, and still load files of it that the server no longer has.
-  if (!files.includes(new URL(import.meta.url).pathname)) return
+  // Windows that are open still load files of the former version, which the server no longer has. They go at a later start.
+  if (missing.length > 0) return
   for (const file of difference(kept, files, ['/'])) await cache.delete(file)
 }
