@@ -74,6 +74,27 @@ describe.concurrent.each(browsers)('in $name', ({ name, isMissing }) => {
     await tab.sees('To the moon')
   })
 
+  test.sequential('a new version leaves the files of the former one to open tabs', { skip: isMissing }, async () => {
+    const former = '/assets/former.js'
+    const isKept = (path: string) => tab.page.evaluate(async file => Boolean(await caches.match(file)), path)
+    const untilKept = (path: string, kept = true) =>
+      expect.poll(() => isKept(path), { timeout: 60_000, interval: 100 }).toBe(kept)
+    await untilKept('/')
+    const added = await tab.page.evaluate(async file => {
+      const files = (await (await fetch('/offline-files.json')).json()) as string[]
+      const cache = await caches.open('velnor-offline')
+      await Promise.all([cache.delete(files[0]!), cache.put(file, new Response())])
+      return files[0]!
+    }, former)
+
+    await tab.reload()
+    await untilKept(added)
+    await new Promise(resolve => setTimeout(resolve, 500))
+    expect(await isKept(former)).toBe(true)
+    await tab.reload()
+    await untilKept(former, false)
+  })
+
   test.sequential('what is written without a network is there when it is back', { skip: isMissing }, async () => {
     await backend.kill()
     await write(tab, ', offline')
