@@ -62,7 +62,7 @@ describe.concurrent.each(browsers)('in $name', ({ name, isMissing }) => {
     // One of them syncs for both.
     await other.page.hover('.header-sync-status')
     const shown = () => other.page.evaluate(() => document.body.innerText)
-    await expect.poll(shown, { timeout: 30_000 }).toContain('Connected. All changes synced.')
+    await vi.waitFor(async () => expect(await shown()).toContain('Connected. All changes synced.'), 30_000)
     await other.page.close()
     await tab.page.bringToFront()
   })
@@ -78,7 +78,7 @@ describe.concurrent.each(browsers)('in $name', ({ name, isMissing }) => {
     const former = '/assets/former.js'
     const isKept = (path: string) => tab.page.evaluate(async file => Boolean(await caches.match(file)), path)
     const untilKept = (path: string, kept = true) =>
-      expect.poll(() => isKept(path), { timeout: 60_000, interval: 100 }).toBe(kept)
+      vi.waitFor(async () => expect(await isKept(path)).toBe(kept), { timeout: 60_000 })
     await untilKept('/')
     const added = await tab.page.evaluate(async file => {
       const files = (await (await fetch('/offline-files.json')).json()) as string[]
