@@ -9,7 +9,7 @@ const change = /\b(?:change|cut|decrease|increase|lower|move|postpone|push|raise
 /** "Every day except sunday" and "every week until may" say more than a rule can hold that is typed here. */
 const limit = /\b(?:except|excluding|but|last|until|till|for (?:\S+ )*(?:day|week|month|year|time)s?)\b/i
 /** "At 5 or 6" and "6 or 7 April" are not settled, and "at 9, 12 and 3" is more than one hour. */
-const choice = /^(?:, \d\d?)*,? (?:or|and|&) (?:(?:at|on|the) )*(?:\d|sat|sun|morning|afternoon|evening|night)/i
+const choice = /^(?:, \d\d?)*,? (?:or|and|&) (?:(?:at|on|the) )*(?:\d|wed|sat|sun|morning|afternoon|evening|night)/i
 const choiceBefore = /\d(?:st|nd|rd|th)? (?:or|and|&) $/i
 /** "3pm ET" is another hour here. */
 const timeZone = /^ (?:UTC|GMT|[A-Z]{1,3}T)\b/
@@ -20,8 +20,8 @@ const goesOn =
 const beginning = /(?:^|[.:;!?(–—]|\s-)\s*(?:(?:on|by|at|in) )?$/i
 const determiner = /\b(?:the|an?|this|my|our|your|his|her|their) $/i
 
-/** "Where we sat", "plants that need sun". */
-const otherSense = /\bwhere\b|\b(?:i|we|you|he|she|they|who|and|direct|full|in|into|more|much|needs?|newly|no|some) $/i
+/** "Where we sat", "plants that need sun", "sat or sun". */
+const otherSense = /\bwhere\b|\b(?:i|we|you|he|she|they|who|and|or|direct|full|in|into|more|much|needs?|newly|no|some) $/i
 
 /**
  * "1/2" and "sun" are days beside other words of time. "Sun" is one where another place tells an hour, too, and at the end

@@ -359,6 +359,8 @@ describe('the assistant’s parser', () => {
     'dentist friday 21',
     'dentist friday 21.03',
     'laundry on sat or sun',
+    'laundry sat or sun',
+    'dentist mon or wed',
     'door code 0715',
     'study maths 2h',
     'visa two weeks before june 5',
