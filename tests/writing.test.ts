@@ -485,6 +485,9 @@ test('a line keeps its date when another is typed before it, and when it was joi
     await press('ArrowUp', 'End', 'Enter', 'ArrowDown', ...removing)
     await holds('<ul><li>[ ] gym</li><li>[ ] report</li><li>[ ] milk</li></ul>')
     await keepsDate()
+    await press('Tab', 'ArrowUp', 'End', 'Enter', 'ArrowDown', ...removing)
+    await holds('<ul><li>[ ] gym</li><li>[ ] report</li><li>[ ] milk</li></ul>')
+    await keepsDate()
   }
 })
 
