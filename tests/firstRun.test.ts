@@ -69,7 +69,7 @@ test('whoever does what the starter pages say finds what they promise', async ()
       await page.keyboard.type('\n\n/task\nbuy milk')
       await inWelcome(/^- \[ \] buy milk/m)
     },
-    'type “tomorrow at 9” here, behind the last word, press Enter, and this task has a date': async () => {
+    'type a space and “tomorrow at 9” behind the last word, press Enter, and this task has a date': async () => {
       await clickBehind('on your computer')
       await page.keyboard.type(' tomorrow at 9')
       await page.waitForSelector('.suggestion-list')

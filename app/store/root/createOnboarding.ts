@@ -32,7 +32,7 @@ export async function createOnboarding(services: AppServices, vaultId: string): 
   const [welcomeId, integrationsId, nextStepsId] = [newId(), newId(), newId()]
   const tasks = [
     'create tasks with <code>/task</code> command',
-    'on your computer, type “tomorrow at 9” here, behind the last word, press Enter, and this task has a date',
+    'on your computer, type a space and “tomorrow at 9” behind the last word, press Enter, and this task has a date',
   ].map(text => entities.task.createFromProperties({ id: newId(), completed: false, text }))
   const taskList = `<ul>${tasks.join('')}</ul>`
 
