@@ -473,21 +473,21 @@ test('a line keeps its date when another is typed before it, and when it was joi
   await offers(expect.any(String))
   await type('\n\n')
   await keepsDate()
-  for (const joining of [['Backspace'], ['ArrowUp', 'End', 'Delete']]) {
-    await press(...joining)
-    await holds('<ul><li>[ ] gymreport</li><li>[ ] milk</li></ul>')
-    await press('Enter')
-    await keepsDate()
-  }
+  // As a task of its own and as a subtask.
+  for (const level of [[], ['Tab']]) {
+    for (const joining of [['Backspace'], ['ArrowUp', 'End', 'Delete']]) {
+      await press(...level, ...joining)
+      await holds('<ul><li>[ ] gymreport</li><li>[ ] milk</li></ul>')
+      await press('Enter')
+      await keepsDate()
+    }
 
-  // An empty line between them gives its date to nobody.
-  for (const removing of [['Backspace'], ['ArrowUp', 'Delete']]) {
-    await press('ArrowUp', 'End', 'Enter', 'ArrowDown', ...removing)
-    await holds('<ul><li>[ ] gym</li><li>[ ] report</li><li>[ ] milk</li></ul>')
-    await keepsDate()
-    await press('Tab', 'ArrowUp', 'End', 'Enter', 'ArrowDown', ...removing)
-    await holds('<ul><li>[ ] gym</li><li>[ ] report</li><li>[ ] milk</li></ul>')
-    await keepsDate()
+    // An empty line between them gives its date to nobody.
+    for (const removing of [['Backspace'], ['ArrowUp', 'Delete']]) {
+      await press(...level, 'ArrowUp', 'End', 'Enter', 'ArrowDown', ...removing)
+      await holds('<ul><li>[ ] gym</li><li>[ ] report</li><li>[ ] milk</li></ul>')
+      await keepsDate()
+    }
   }
 })
 

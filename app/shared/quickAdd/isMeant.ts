@@ -21,7 +21,8 @@ const beginning = /(?:^|[.:;!?(–—]|\s-)\s*(?:(?:on|by|at|in) )?$/i
 const determiner = /\b(?:the|an?|this|my|our|your|his|her|their) $/i
 
 /** "Where we sat", "plants that need sun", "sat or sun". */
-const otherSense = /\bwhere\b|\b(?:i|we|you|he|she|they|who|and|or|direct|full|in|into|more|much|needs?|newly|no|some) $/i
+const otherSense =
+  /\bwhere\b|\b(?:i|we|you|he|she|they|who|and|or|direct|full|in|into|more|much|needs?|newly|no|some) $/i
 
 /**
  * "1/2" and "sun" are days beside other words of time. "Sun" is one where another place tells an hour, too, and at the end
