@@ -19,9 +19,8 @@ export function removeEmptyTask({ state, view }: Editor, direction: -1 | 1): boo
   if ($upper.node(-1).childCount > 1) {
     // The first line below it takes its place.
     removeFirstItem(tr, $lower)
-    tr.replaceWith($upper.before(), $upper.after(), $lower.parent).setSelection(
-      TextSelection.create(tr.doc, $upper.pos),
-    )
+    tr.replaceWith($upper.before(), $upper.after(), $lower.parent)
+    tr.setSelection(TextSelection.create(tr.doc, $upper.pos))
   } else tr.deleteRange($upper.before(-1), $upper.after(-1))
   view.dispatch(tr.scrollIntoView())
   return true
