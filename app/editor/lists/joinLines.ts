@@ -1,5 +1,5 @@
 import type { Editor } from '@tiptap/core'
-import type { Fragment, ResolvedPos } from '@tiptap/pm/model'
+import type { ResolvedPos } from '@tiptap/pm/model'
 import { Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { isInList } from './insertBesideList'
 
@@ -44,12 +44,12 @@ function joinLines(editor: Editor, from: number, to: number): boolean {
   const { tr } = editor.state
   const $to = tr.doc.resolve(to)
   const isFirstBelow = isInList($to) && $to.index(-2) === 0 && $to.sharedDepth(from) < $to.depth - 2
-  if (isFirstBelow) {
-    // The words move by a deletion, so that `foundLine` knows where they stood.
-    const others = withoutFirstLine($to)
-    tr.delete($to.after(), $to.end(-2)).delete(from, to)
-    tr.insert(tr.doc.resolve(from).after(), others)
-  } else joinListsAround(tr.delete(from, to))
+  tr.delete(from, to)
+  if (isFirstBelow && $to.node(-1).childCount > 1) {
+    // The engine leaves an empty item for the lists that were nested in this one.
+    const left = Selection.findFrom(tr.doc.resolve(tr.selection.$from.after()), 1)
+    removeFirstItem(tr, left!.$from)
+  } else joinListsAround(tr)
   editor.view.dispatch(tr.scrollIntoView())
   return true
 }
@@ -59,18 +59,13 @@ function joinLines(editor: Editor, from: number, to: number): boolean {
  * its place. The engine would leave an empty item for them, and join nothing if other items follow.
  */
 export function removeFirstItem(transaction: Transaction, $item: ResolvedPos): void {
-  transaction.replaceWith($item.before(-2), $item.after(-2), withoutFirstLine($item))
-}
-
-/** The list of this first item, with the lists that are nested in it in its place. */
-function withoutFirstLine($item: ResolvedPos): Fragment {
   const [list, item] = [$item.node(-2), $item.node(-1)]
+  const start = $item.before(-2)
   const nested = item.content.cut(item.firstChild!.nodeSize)
   const others = list.content.cut(item.nodeSize)
-  const last = nested.lastChild
-  if (others.size === 0) return nested
-  if (last?.type !== list.type) return nested.addToEnd(list.copy(others))
-  return nested.replaceChild(nested.childCount - 1, last.copy(last.content.append(others)))
+  const rest = others.size > 0 ? nested.addToEnd(list.copy(others)) : nested
+  transaction.replaceWith(start, start + list.nodeSize, rest)
+  if (others.size > 0 && nested.lastChild?.type === list.type) transaction.join(start + nested.size)
 }
 
 /** Nested lists of the removed item are kept, below the item that got its text. */
