@@ -9,7 +9,8 @@ let account: TestAccount
 const devices: Device[] = []
 
 beforeAll(async () => {
-  for (const level of ['debug', 'log', 'info', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
+  // The dying complain that their database is closed.
+  for (const level of ['debug', 'log', 'info', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
   backend = await startBackend()
   hastenRetries()
 })
@@ -101,3 +102,34 @@ test.each(['plain', 'encrypted'])(
     )
   },
 )
+
+test('what is typed while a vault gets its folder back stays, also when another device writes in the same page', async () => {
+  const laptop = await join('encrypted', true)
+  const phone = await join('encrypted', false)
+  await laptop.save('documents', own)
+  const add = (device: Device, line: string) =>
+    device.save('documents', { id: 'own', basedOn: own.content, content: own.content + line })
+  await vi.waitFor(() => expect(laptop.files()).toEqual({ 'Plan.md': 'First the garden\n' }), patiently)
+  await phone.synced()
+  await laptop.giveUpFolder()
+  const { answers, disk } = laptop.window
+  const before = (operation: string, work: () => Promise<unknown>) => {
+    answers[`deviceService ${operation}`] = async (asked: never) => {
+      delete answers[`deviceService ${operation}`]
+      await work()
+      return disk.answer(operation, asked)
+    }
+  }
+  before('vault:exists', async () => {
+    await add(laptop, '<p>Call Ann</p>')
+    await laptop.synced()
+  })
+  before('project:listRecursive', async () => {
+    await add(phone, '<p>Buy seeds</p>')
+    const read = async () => (await laptop.get('documents', 'own'))!['content']
+    await vi.waitFor(async () => expect(await read()).toContain('seeds'), patiently)
+  })
+  await laptop.useFolder()
+  await vi.waitFor(() => expect(laptop.files()['Plan.md']).toContain('seeds'), patiently)
+  expect((await laptop.get('documents', 'own'))!['content']).toContain('Ann')
+})

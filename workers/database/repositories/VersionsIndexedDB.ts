@@ -2,6 +2,7 @@ import { isEqual, minBy } from 'lodash-es'
 import { DatagramType } from '@/shared/encryption/DatagramType'
 import { ChangeType, type ChangeRecord, type StoredDocument, type Version } from '@/shared/records'
 import { BaseIndexedDB } from '../base/BaseIndexedDB'
+import { linesOf } from '../base/isAlike'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
 
 const PAUSE = 30 * 60_000
@@ -81,13 +82,13 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
    * version yet, the page as it is becomes one. The program may have removed the file first, and bring an old one back for
    * which the page is made anew.
    */
-  async keepLost(vaultId: string, stored: StoredDocument | null, { id, mdContent }: StoredDocument): Promise<void> {
+  async keepLost(vaultId: string, stored: StoredDocument | null, { id, content }: StoredDocument): Promise<void> {
     const written = this.written.get(id)
     const before = stored ?? written
     if (!before || written === null) return
-    const lost = new Set(linesOf(before.mdContent))
-    for (const line of linesOf(mdContent)) lost.delete(line)
-    if (!linesOf((written ?? before).mdContent).some(line => lost.has(line))) return
+    const lost = new Set(linesOf(before.content))
+    for (const line of linesOf(content)) lost.delete(line)
+    if (!linesOf((written ?? before).content).some(line => lost.has(line))) return
     await this.addVersion(vaultId, this.createVersion(vaultId, before), true)
     this.note(id, null)
   }
@@ -159,8 +160,4 @@ class Owners extends Map<string, Version | null> {
 
 function blocksOf({ content }: Version): string[] {
   return (content.content ?? '').split('</p>')
-}
-
-function linesOf(markdown = ''): string[] {
-  return markdown.split('\n').flatMap(line => line.trim() || [])
 }

@@ -259,8 +259,10 @@ export class FileWrites<Row extends { id: string }> {
   }
 
   private async takeIn(vaultId: string, { owed, unread }: Job<Row>): Promise<FileFailure | null> {
+    // A record that had no path had no file either: what the one there said before is not known.
+    const onDisk = pathOf(owed.onDisk) ? owed.onDisk : null
     try {
-      await this.repository.takeIn(vaultId, owed.recordId, unread!, owed.onDisk)
+      await this.repository.takeIn(vaultId, owed.recordId, unread!, onDisk)
       return null
     } catch (error) {
       return unavailable(`What others wrote in the file of ${owed.id} was not taken in: ${String(error)}`)
