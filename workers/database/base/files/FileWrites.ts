@@ -361,9 +361,12 @@ export class FileWrites<Row extends { id: string }> {
       const rows = await transaction.table<OwedWrite>(OWED_WRITES).getMany(ids.map(id => owedWriteId(tableName, id)))
       const present = rows.filter(row => row !== null)
       const records = await transaction.table<Row>(tableName).getMany(present.map(({ recordId }) => recordId))
-      const found = repository.isKnownByPath
-        ? present
-        : present.map((row, index) => this.withLastAttempt(vaultId, row, records[index] ?? null))
+      const found = present.map((row, index) => {
+        const [from, record = null] = [pathOf(row.onDisk), records[index]]
+        // Another file can lie where a page has left. Of one that stays, the host sees what its file says.
+        const isLeaving = !repository.isKnownByPath && from && from !== pathOf(record)
+        return isLeaving ? this.withLastAttempt(vaultId, row, record) : row
+      })
       for (const record of records) if (record) this.begin(vaultId, record)
       const taken = await findTakenPlaces(repository, transaction, vaultId, found, records)
       return { found, taken, stored: records }
