@@ -229,7 +229,8 @@ test('a built-in view that is shown differently becomes one of its own, with the
   await click('.controls-button')
   await click(`${controls} ::-p-text(Has Tasks)`)
   await click(`${controls} ::-p-text(Show Tasks)`)
-  await page.waitForSelector('nav ::-p-text(All Pages 2)')
+  // The controls open anew in its own tab, and Escape is meant for those.
+  await page.waitForSelector('.page-list h1::-p-text(All Pages 2)')
   await press('Escape')
   await page.waitForSelector('[aria-label="Remove filter Tasks"]')
   await expectTitles('Rome')
