@@ -1,5 +1,6 @@
 import { cloneDeep, isEqual } from 'lodash-es'
 import { TabType, ViewType } from '@/shared/constants'
+import { compareNames } from '@/shared/names/compareNames'
 import type {
   Document,
   RuleOperation,
@@ -102,11 +103,13 @@ export class ViewEntityService extends EntityController<View> {
     return Boolean(this.getViewById(id)?.editing)
   }
 
-  /** The views of the sidebar, in its order. */
+  /** The views of the sidebar, in its order. Copies of a built-in view share its place, and stand there by name. */
   getDisplayedViews(): View[] {
     const stored = this.list()
     const missing = defaultViews().filter(view => !stored.some(({ id }) => id === view.id))
-    return [...missing, ...stored].filter(view => view.display !== false).sort((a, b) => a.order - b.order)
+    return [...missing, ...stored]
+      .filter(view => view.display !== false)
+      .sort((a, b) => a.order - b.order || compareNames(a.name, b.name))
   }
 
   getPagesByDefinition(definition: ViewDefinition): Document[] {
