@@ -541,6 +541,16 @@ test.each([
     gives: '<p>a <a http://www.c.org>www.c.org</a> d</p>',
   },
   {
+    keys: ['"c d@e.org, f"'],
+    on: '<p><a href="https://b.example">|b|</a></p>',
+    gives: '<p><a https://b.example>c </a><a mailto:d@e.org>d@e.org</a>, f</p>',
+  },
+  {
+    keys: ['"c"'],
+    on: '<p><a href="https://b.example">https://b.example</a> <a href="https://b.example">b|</a></p>',
+    gives: '<p><a https://b.example>https://b.example</a> <a https://b.example>bc</a></p>',
+  },
+  {
     keys: ['"[["'],
     on: '<p>a <a href="https://b.example">|b|</a></p>',
     gives: '<p>a <inline-document-link></inline-document-link></p>',

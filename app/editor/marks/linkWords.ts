@@ -14,10 +14,13 @@ export function linkWords(tr: Transform, change: Transform, type: MarkType): voi
   const stood = new Set(wordsIn(before, start, end).map(({ text }) => text))
   const words = wordsIn(tr.doc, from, to).filter(({ text }) => !stood.has(text))
 
-  const addresses = linksIn(before, before.resolve(start).start(), before.resolve(end).end(), type).filter(isAddressOf)
+  const addresses = linksIn(before, before.resolve(start).start(), before.resolve(end).end(), type)
+    .filter(isAddressOf)
+    .map(one => ({ link: one.link, from: mapping.map(one.from, -1), to: mapping.map(one.to) }))
+  // A name in the same line may lead to the same address.
   const mended = words
     .flatMap(word => linksIn(tr.doc, word.from, word.to, type))
-    .filter(own => addresses.some(({ link }) => link.eq(own.link)))
+    .filter(own => addresses.some(({ link, from, to }) => link.eq(own.link) && from < own.to && to > own.from))
   for (const one of mended) tr.removeMark(one.from, one.to, one.link)
 
   for (const word of words) {

@@ -5,8 +5,8 @@ import { addressIn, isAddressOf, linkIn } from './addresses'
 import { linksIn } from './linksIn'
 
 /**
- * Whoever selects a link's name and nothing else gives it another one, until the caret moves. All its words are linked. If
- * it is itself an address, it leads there. False if no name was given.
+ * Whoever selects a link's name and nothing else gives it another one, until the caret moves. All its words are linked,
+ * but an address leads there itself. False if no name was given.
  */
 export function giveName(
   tr: Transaction,
@@ -27,7 +27,7 @@ export function giveName(
   const [begun] = linksIn(former.doc, from - 1, from, type)
   tr.addMark(begun && isAddressOf(begun) ? begun.from : from, to, link)
   const [name] = linksIn(tr.doc, to - 1, to, type)
-  const text = name?.to === to ? name.text : ''
+  const [text] = /\S*$/.exec(name?.to === to ? name.text : '')!
   const address = linkIn(text)
   if (address?.value === text) tr.addMark(to - text.length, to, type.create({ href: address.href }))
   // A pasted name is whole, and behind an address one writes on in the sentence.

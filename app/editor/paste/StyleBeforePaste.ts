@@ -21,7 +21,9 @@ export const StyleBeforePaste = Extension.create({
         const former = $from.marks()
         // On a line that was pasted, one does not go on with the bold of the line above.
         const isSameLine = selection.$from.start() === $from.start()
-        const own = before.storedMarks ?? (isSameLine ? former : marks.filter(mark => mark.isInSet(former)))
+        // The new name of a link ends with what is pasted.
+        const stored = before.storedMarks?.filter(({ type }) => type.spec.inclusive !== false)
+        const own = stored ?? (isSameLine ? former : marks.filter(mark => mark.isInSet(former)))
         return Mark.sameSet(storedMarks ?? marks, own) ? null : tr.setStoredMarks(own)
       },
     }),
