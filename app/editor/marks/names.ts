@@ -36,7 +36,8 @@ export function giveName(
 }
 
 function linkToName({ doc, selection, storedMarks }: EditorState, type: MarkType): Mark | undefined {
-  if (selection.empty) return type.isInSet(storedMarks ?? [])
+  // Within a link, what is written belongs to it anyway.
+  if (selection.empty) return type.isInSet(selection.$from.marks()) ? undefined : type.isInSet(storedMarks ?? [])
   const [selected] = linksIn(doc, selection.from, selection.to, type)
   // A double-click can select the blank behind it, too.
   const isName = selected?.text === doc.textBetween(selection.from, selection.to).trimEnd() && !isAddressOf(selected)

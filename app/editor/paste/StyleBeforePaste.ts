@@ -14,16 +14,17 @@ export const StyleBeforePaste = Extension.create({
   addProseMirrorPlugins: () => [
     new Plugin({
       key: new PluginKey('styleBeforePaste'),
-      appendTransaction([change], before, { selection, storedMarks, tr }) {
+      appendTransaction([change], before, { selection, schema, storedMarks, tr }) {
         if (!change || !isPasted(causeOf(change)) || !selection.empty) return null
         const marks = selection.$from.marks()
         const { $from } = before.selection
         const former = $from.marks()
         // On a line that was pasted, one does not go on with the bold of the line above.
         const isSameLine = selection.$from.start() === $from.start()
-        // The new name of a link ends with what is pasted.
-        const stored = before.storedMarks?.filter(({ type }) => type.spec.inclusive !== false)
-        const own = stored ?? (isSameLine ? former : marks.filter(mark => mark.isInSet(former)))
+        const style = before.storedMarks ?? (isSameLine ? former : marks.filter(mark => mark.isInSet(former)))
+        // A link is no style: one writes on in it only within its words.
+        const { link } = schema.marks
+        const own = link!.isInSet(marks)?.addToSet(link!.removeFromSet(style)) ?? link!.removeFromSet(style)
         return Mark.sameSet(storedMarks ?? marks, own) ? null : tr.setStoredMarks(own)
       },
     }),
