@@ -628,6 +628,12 @@ test.each([
     gives: '<p>a <a https://a.example>b.com</a></p>',
   },
   {
+    name: 'also within the name of another link',
+    text: 'https://a.example',
+    on: '<p><a href="https://b.example">b |c|</a></p>',
+    gives: '<p><a https://b.example>b </a><a https://a.example>c</a></p>',
+  },
+  {
     name: 'so does that of a video',
     text: 'https://www.youtube.com/watch?v=dQw4w9WgXcQ',
     on: '<p>see |this| first</p>',

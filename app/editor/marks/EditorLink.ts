@@ -106,8 +106,10 @@ function pasteLink(type: MarkType, services: EditorContext['services']): Plugin 
         // To look for addresses in a long text takes a while, and no address has a blank.
         const address = /\s/.test(text) ? null : addressIn(text)
         const makesLink = empty ? !isOwnedAddress(text, services) : hasName(view.state) && address?.type !== 'email'
+        // Plain text comes with the link in which it is pasted. At the caret it is a part of that, but not over chosen words.
+        const marksThere = empty ? [] : $from.marks()
         let isLinked = false
-        content.descendants(({ marks }) => void (isLinked ||= type.isInSet(marks) !== undefined))
+        content.descendants(({ marks }) => void (isLinked ||= type.isInSet(marks)?.isInSet(marksThere) === false))
         if ($from.parent.type.spec.code || address?.value !== text || !makesLink || isLinked) return false
 
         const link = type.create({ href: address.href })
