@@ -634,6 +634,12 @@ test.each([
     gives: '<p><a https://b.example>b </a><a https://a.example>c</a></p>',
   },
   {
+    name: 'a newer line takes the place of one with the same address',
+    text: 'a b@c.org 2',
+    on: '<p>|a <a href="mailto:b@c.org">b@c.org</a> 1|</p>',
+    gives: '<p>a <a mailto:b@c.org>b@c.org</a> 2</p>',
+  },
+  {
     name: 'so does that of a video',
     text: 'https://www.youtube.com/watch?v=dQw4w9WgXcQ',
     on: '<p>see |this| first</p>',

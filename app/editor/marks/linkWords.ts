@@ -1,9 +1,9 @@
-import type { MarkType } from '@tiptap/pm/model'
+import type { MarkType, Node } from '@tiptap/pm/model'
 import type { Transform } from '@tiptap/pm/transform'
 import { isAddressOf, linkIn, siteIn } from './addresses'
 import { isQuoted } from './isQuoted'
 import { linksIn } from './linksIn'
-import { wordsIn } from './wordsIn'
+import { wordsIn, type Word } from './wordsIn'
 
 /** A word that was changed leads to the address that it is. */
 export function linkWords(tr: Transform, change: Transform, type: MarkType): void {
@@ -11,8 +11,10 @@ export function linkWords(tr: Transform, change: Transform, type: MarkType): voi
   const { before, mapping } = change
   const back = mapping.invert()
   const [start, end] = [back.map(from, -1), back.map(to)]
-  const stood = new Set(wordsIn(before, start, end).map(({ text }) => text))
-  const words = wordsIn(tr.doc, from, to).filter(({ text }) => !stood.has(text))
+  // An address may be pasted over itself, and has no link then.
+  const describe = (doc: Node, word: Word) => `${word.text} ${doc.rangeHasMark(word.from, word.to, type)}`
+  const stood = new Set(wordsIn(before, start, end).map(word => describe(before, word)))
+  const words = wordsIn(tr.doc, from, to).filter(word => !stood.has(describe(tr.doc, word)))
 
   const addresses = linksIn(before, before.resolve(start).start(), before.resolve(end).end(), type)
     .filter(isAddressOf)
