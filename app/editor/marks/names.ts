@@ -27,7 +27,7 @@ export function giveName(
   const [begun] = linksIn(former.doc, from - 1, from, type)
   tr.addMark(begun && isAddressOf(begun) ? begun.from : from, to, link)
   const [name] = linksIn(tr.doc, to - 1, to, type)
-  const [text] = /\S*$/.exec(name?.to === to ? name.text : '')!
+  const text = (name?.to === to ? name.text : '').split(/\s/).at(-1)!
   const address = linkIn(text)
   if (address?.value === text) tr.addMark(to - text.length, to, type.create({ href: address.href }))
   // A pasted name is whole, and behind an address one writes on in the sentence.

@@ -23,8 +23,8 @@ export const StyleBeforePaste = Extension.create({
         const isSameLine = selection.$from.start() === $from.start()
         const style = before.storedMarks ?? (isSameLine ? former : marks.filter(mark => mark.isInSet(former)))
         // A link is no style: one writes on in it only within its words.
-        const { link } = schema.marks
-        const own = link!.isInSet(marks)?.addToSet(link!.removeFromSet(style)) ?? link!.removeFromSet(style)
+        const link = schema.marks.link!
+        const own = link.isInSet(marks)?.addToSet(link.removeFromSet(style)) ?? link.removeFromSet(style)
         return Mark.sameSet(storedMarks ?? marks, own) ? null : tr.setStoredMarks(own)
       },
     }),
