@@ -110,7 +110,7 @@ test('what is typed while a vault gets its folder back stays, also when another 
   const add = (device: Device, line: string) =>
     device.save('documents', { id: 'own', basedOn: own.content, content: own.content + line })
   await vi.waitFor(() => expect(laptop.files()).toEqual({ 'Plan.md': 'First the garden\n' }), patiently)
-  await phone.synced()
+  await vi.waitFor(async () => expect(await phone.get('documents', 'own')).toBeDefined(), patiently)
   await laptop.giveUpFolder()
   const { answers, disk } = laptop.window
   const before = (operation: string, work: () => Promise<unknown>) => {
