@@ -53,7 +53,7 @@ function createSteadyColumns() {
   }
 
   function hold(columns: HTMLElement[]): void {
-    const widths = columns.map(column => `${column.getBoundingClientRect().width}px`)
+    const widths = widthsOf(columns)
     columns.forEach((column, at) => {
       if (column.style.width) return
       column.style.width = widths[at]!
@@ -74,6 +74,13 @@ function createSteadyColumns() {
       hold(columns)
     },
   }
+}
+
+/** In WebKit only cells have a width. A row with as many cells as there are columns has one in each. */
+function widthsOf(columns: HTMLElement[]): string[] {
+  const rows = [...(columns[0]?.closest('table')?.rows ?? [])]
+  const whole = rows.find(({ cells }) => cells.length === columns.length)
+  return Array.from(whole?.cells ?? columns, element => `${element.getBoundingClientRect().width}px`)
 }
 
 function tableAtCaret(view: EditorView): Element | null {
