@@ -258,12 +258,19 @@ test.each([
   expect(await paste(given)).toBe(gives)
 })
 
-test('a picture that is pasted as data becomes a file', async () => {
+test('pictures that are pasted as data, or by an address that ends with the window, become files', async () => {
   await open('Pasted')
-  await paste({ 'text/html': `<p>a</p><img src="${pixel}" alt="dot.png">` })
+  const address = await page.evaluate(() => {
+    return URL.createObjectURL(new Blob(['<svg xmlns="http://www.w3.org/2000/svg"/>'], { type: 'image/svg+xml' }))
+  })
+  const html = await paste({
+    'text/html': `<img src="${pixel}" alt="dot.png"><img src="${address}" alt="moon.svg"><p>a <img src="${address}0"> b</p>`,
+  })
+  expect(html).not.toContain('blob:')
+  expect(html).toContain('<p>a b</p>')
   await eventually(async () => {
     expect(await page.$eval('.ProseMirror', element => element.innerHTML.includes('data:image'))).toBe(false)
-    expect(await readdir(application.folder)).toContain('dot.png')
+    expect(await readdir(application.folder)).toEqual(expect.arrayContaining(['dot.png', 'moon.svg']))
   })
 })
 

@@ -3,6 +3,7 @@ import { Plugin, PluginKey } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { insertBlocks } from '../embeds/insertBlocks'
 import { languageOf } from '../embeds/code/languageOf'
+import { readPicture } from '../embeds/image/readPicture'
 import { asPasted, ownCopy } from './pasting'
 import { readForeignFormulas } from './readForeignFormulas'
 import { joinDrawnCode } from './shown/joinDrawnCode'
@@ -69,6 +70,10 @@ export function readForeignHtml(html: string): string {
   if (html.includes(ownCopy)) return html
   const whole = looseCells.test(html) ? `<table>${html}</table>` : html
   const page = new DOMParser().parseFromString(whole, 'text/html')
+  // WebKit gives pictures of the clipboard as addresses that end with the window.
+  for (const picture of page.querySelectorAll<HTMLImageElement>('img[src^="blob:"]')) {
+    picture.src = readPicture(picture.src) ?? ''
+  }
   writeStylesOut(page)
   tidyStyles(page.body)
   for (const mark of page.querySelectorAll('br.Apple-interchange-newline')) mark.remove()

@@ -2,7 +2,7 @@ import { bytesToBase64 } from '@/shared/bytes'
 
 /**
  * An address that contains the whole image ("data:image/png;..."). Everything waits for it: the browser only accepts data
- * during the copy event.
+ * during the copy event, and what is pasted must not be stored by an address that ends with the window.
  */
 export function readPicture(address: string): string | null {
   if (address.startsWith('data:')) return address
@@ -12,7 +12,7 @@ export function readPicture(address: string): string | null {
     request.overrideMimeType('text/plain; charset=x-user-defined')
     request.send()
   } catch (error) {
-    console.error('A picture could not be read for copying', error)
+    console.error('A picture could not be read', error)
     return null
   }
   const type = request.getResponseHeader('Content-Type') ?? ''
