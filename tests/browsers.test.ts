@@ -1,3 +1,4 @@
+import type { Editor } from '@tiptap/core'
 import type { Browser, BrowserContext } from 'puppeteer-core'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { findFirefox } from '../scripts/setup/provideFirefox.mjs'
@@ -114,5 +115,25 @@ describe.concurrent.each(browsers)('in $name', ({ name, isMissing }) => {
     await backend.start()
     await tab.reload()
     await tab.sees('offline, and kept')
+  })
+
+  test.sequential('a picture of a cloud vault is copied whole', { skip: isMissing }, async () => {
+    const { page } = tab
+    await page.evaluate(() => {
+      const { editor } = document.querySelector('.ProseMirror') as unknown as { editor: Editor }
+      editor.commands.insertContent(`<img src="${document.createElement('canvas').toDataURL()}">`)
+      document.addEventListener('copy', ({ clipboardData }) => {
+        document.body.dataset.copied = clipboardData!.getData('text/html')
+      })
+    })
+    await vi.waitFor(async () => expect(await page.$('.ProseMirror img[src^="blob:"]')).not.toBeNull(), 30_000)
+    await page.evaluate(() => {
+      const { editor } = document.querySelector('.ProseMirror') as unknown as { editor: Editor }
+      editor.chain().focus().selectAll().run()
+    })
+    await page.keyboard.down('Control')
+    await page.keyboard.press('c')
+    await page.keyboard.up('Control')
+    expect(await page.evaluate(() => document.body.dataset.copied)).toContain('src="data:image/png;base64,')
   })
 })

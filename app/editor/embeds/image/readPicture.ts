@@ -6,18 +6,25 @@ import { bytesToBase64 } from '@/shared/bytes'
  */
 export function readPicture(address: string): string | null {
   if (address.startsWith('data:')) return address
-  const request = new XMLHttpRequest()
   try {
-    request.open('GET', address, false)
-    request.overrideMimeType('text/plain; charset=x-user-defined')
-    request.send()
+    const picture = request(address, 'text/plain; charset=x-user-defined')
+    // What lies in memory has for Firefox the type as which it is read.
+    const typed = address.startsWith('blob:') ? request(address) : picture
+    const type = typed.getResponseHeader('Content-Type') ?? ''
+    if (picture.status >= 300 || !type.startsWith('image/')) return null
+    // With this character set, each character stands for one byte.
+    const bytes = Uint8Array.from(picture.responseText, character => character.charCodeAt(0) & 0xff)
+    return `data:${type};base64,${bytesToBase64(bytes)}`
   } catch (error) {
     console.error('A picture could not be read', error)
     return null
   }
-  const type = request.getResponseHeader('Content-Type') ?? ''
-  if (request.status >= 300 || !type.startsWith('image/')) return null
-  // With this character set, each character stands for one byte.
-  const bytes = Uint8Array.from(request.responseText, character => character.charCodeAt(0) & 0xff)
-  return `data:${type};base64,${bytesToBase64(bytes)}`
+}
+
+function request(address: string, readAs?: string): XMLHttpRequest {
+  const answer = new XMLHttpRequest()
+  answer.open('GET', address, false)
+  if (readAs) answer.overrideMimeType(readAs)
+  answer.send()
+  return answer
 }
