@@ -536,6 +536,11 @@ test.each([
     gives: `${grid(['<a https://b.example>c d</a>', 'e'])}<p></p>`,
   },
   {
+    keys: ['Tab', '"Bo Lind"'],
+    on: `${grid(['a|', '<a href="mailto:ann@b.org">Ann Reed</a>'])}<p></p>`,
+    gives: `${grid(['a', 'Bo Lind'])}<p></p>`,
+  },
+  {
     keys: ['"www.c.org d"'],
     on: '<p>a <a href="https://b.example">|b|</a></p>',
     gives: '<p>a <a http://www.c.org>www.c.org</a> d</p>',

@@ -5,8 +5,8 @@ import { addressIn, isAddressOf, linkIn } from './addresses'
 import { linksIn } from './linksIn'
 
 /**
- * Whoever selects a link's name and nothing else gives it another one, until the caret moves. All its words are linked,
- * but an address leads there itself. False if no name was given.
+ * Whoever selects the name of a link to a site or a page, and nothing else, gives it another one, until the caret moves.
+ * All its words are linked, but an address leads there itself. False if no name was given.
  */
 export function giveName(
   tr: Transaction,
@@ -41,7 +41,9 @@ function linkToName({ doc, selection, storedMarks }: EditorState, type: MarkType
   const [selected] = linksIn(doc, selection.from, selection.to, type)
   // A double-click can select the blank behind it, too.
   const isName = selected?.text === doc.textBetween(selection.from, selection.to).trimEnd() && !isAddressOf(selected)
-  return isName ? selected.link : undefined
+  // Another name is another person, and a mail to the former one would go astray.
+  const isPerson = /^mailto:/i.test(String(selected?.link.attrs.href))
+  return isName && !isPerson ? selected.link : undefined
 }
 
 /** Whoever writes on in a link keeps it, and at its end up to the first blank. */
