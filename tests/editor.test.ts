@@ -663,6 +663,18 @@ test.each([
     gives: '<p>see <a https://a.example>https://a.example</a> first</p>',
   },
   {
+    name: 'and of words among which one stands',
+    text: 'https://a.example',
+    on: '<p>|see https://b.example first| c</p>',
+    gives: '<p><a https://a.example>https://a.example</a> c</p>',
+  },
+  {
+    name: 'but it links those before one',
+    text: 'https://a.example',
+    on: '<p>|this |https://b.example</p>',
+    gives: '<p><a https://a.example>this </a>https://b.example</p>',
+  },
+  {
     name: 'it takes the place of a part of one',
     text: 'www.a.example',
     on: '<p><a href="https://b.example/c">https://|b.example|/c</a></p>',

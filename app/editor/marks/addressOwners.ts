@@ -14,9 +14,12 @@ export function isOwnedAddress(address: string, services: AppServices): boolean 
   return addressOwners.some(owns => owns(address, services))
 }
 
-/** Whether words are selected, to which a pasted address gives a link. Another address, or a part of one, makes room for it. */
+/**
+ * Whether words are selected, to which a pasted address gives a link. Where another address, or a part of one, is among
+ * them, they make room for it: it would still be read there, and lead elsewhere.
+ */
 export function hasName({ doc, selection: { from, to } }: EditorState): boolean {
-  const [word, ...others] = wordsIn(doc, from, to)
-  const isAddress = word && others.length === 0 && addressIn(word.text) !== null
-  return /[\p{L}\p{N}]/u.test(doc.textBetween(from, to, '\n')) && !isAddress
+  // One that only stands beside them shares no letter with them.
+  const words = wordsIn(doc, from + 1, to - 1)
+  return /[\p{L}\p{N}]/u.test(doc.textBetween(from, to, '\n')) && !words.some(({ text }) => addressIn(text))
 }
