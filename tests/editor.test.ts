@@ -1065,6 +1065,28 @@ test.each(['https://b.example', 'https://www.youtube.com/watch?v=dQw4w9WgXcQ'])(
   },
 )
 
+test('all addresses of a pasted text become links in one step, and come and go with it', async () => {
+  await write('<p>a |</p><p>b</p>')
+  const steps = await page.evaluateHandle(() => {
+    const { editor } = document.querySelector('.ProseMirror') as unknown as { editor: Editor }
+    const added: unknown[] = []
+    editor.on('transaction', ({ appendedTransactions }) => {
+      added.push(...appendedTransactions.flatMap(({ steps }) => steps))
+    })
+    return added
+  })
+  await paste('https://c.example\nd@e.org f\nhttps://g.example')
+  const pasted =
+    '<p>a <a https://c.example>https://c.example</a></p><p><a mailto:d@e.org>d@e.org</a> f</p>' +
+    '<p><a https://g.example>https://g.example</a></p><p>b</p>'
+  await expectShown(pasted)
+  expect(await steps.evaluate(({ length }) => length)).toBe(1)
+  await press('Control+z')
+  await expectShown('<p>a </p><p>b</p>')
+  await press('Control+Shift+z')
+  await expectShown(pasted)
+})
+
 test('the dialog of a link also changes the address that stands there', async () => {
   await write('<p>a <a href="https://b.example">|https://b.example|</a></p>')
   await page.locator('button[aria-label="Link"]').click()

@@ -1,7 +1,7 @@
 import { combineTransactionSteps } from '@tiptap/core'
 import type { MarkType } from '@tiptap/pm/model'
 import { Plugin, PluginKey, type EditorState, type Transaction } from '@tiptap/pm/state'
-import { AddMarkStep, type Transform } from '@tiptap/pm/transform'
+import { AddMarkStep, Transform } from '@tiptap/pm/transform'
 import type { EditorView } from '@tiptap/pm/view'
 import { causeOf } from '../causeOf'
 import { isWriting } from '../lists/JoinedLists'
@@ -9,6 +9,7 @@ import { isPasted } from '../paste/pasting'
 import { isAddressOf } from './addresses'
 import { linksIn } from './linksIn'
 import { linkWords } from './linkWords'
+import { MarkedPart } from './MarkedPart'
 import { giveName, goOnWithLink } from './names'
 
 /** What is read only together with the next change, and the state before it. */
@@ -39,11 +40,14 @@ export function followAddresses(type: MarkType): Plugin {
       const { former, changes } = key.getState(before) ?? { former: before, changes: [] }
       const change = combineTransactionSteps(former.doc, [...changes, ...last])
       const { storedMarks, tr } = state
+      const wasPasted = isPasted(causeOf(last[0]!))
       unlinkCode(tr, change, type)
-      if (change.changedRange() && !giveName(tr, change, former, type, isPasted(causeOf(last[0]!)))) {
+      if (change.changedRange() && !giveName(tr, change, former, type, wasPasted)) {
         // Behind a link that was just made one writes outside.
         if (!former.storedMarks) goOnWithLink(tr, change, type)
-        linkWords(tr, change, type)
+        const linked = wasPasted ? new Transform(tr.doc) : tr
+        linkWords(linked, change, type)
+        if (wasPasted && linked.docChanged) tr.step(MarkedPart.between(tr.doc, linked.doc))
         // The browser leaves the link of a deleted letter to the next one, and its address has changed by now.
         if (tr.docChanged) tr.setStoredMarks(storedMarks && type.removeFromSet(storedMarks))
       }

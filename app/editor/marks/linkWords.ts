@@ -20,7 +20,7 @@ export function linkWords(tr: Transform, change: Transform, type: MarkType): voi
     .filter(isAddressOf)
     .map(one => ({ link: one.link, from: mapping.map(one.from, -1), to: mapping.map(one.to) }))
   // A name in the same line may lead to the same address.
-  const mended = words
+  const mended = (addresses.length > 0 ? words : [])
     .flatMap(word => linksIn(tr.doc, word.from, word.to, type))
     .filter(own => addresses.some(({ link, from, to }) => link.eq(own.link) && from < own.to && to > own.from))
   for (const one of mended) tr.removeMark(one.from, one.to, one.link)
