@@ -629,22 +629,32 @@ test('the cells of a column are aligned as it says', async () => {
 })
 
 test.each([
-  { name: 'in a table that is wider than the page', count: 13, column: 'td' },
-  { name: 'at the end of the table', count: 2, column: 'td:last-child' },
-])('a column $name gets the width to which its border is dragged', async ({ count, column }) => {
-  await write(`<p>|a</p><table><tr>${'<td><p>Transportation</p></td>'.repeat(count)}</tr></table>`)
+  { name: 'in a table that is wider than the page', word: 'Transportation', count: 13, column: 'td' },
+  { name: 'at the end of the table', word: 'Transportation', count: 2, column: 'td:last-child' },
+  { name: 'in Hebrew', word: 'תחבורה', count: 3, column: 'td', isTurned: true },
+])('a column $name gets the width to which its border is dragged', async ({ word, count, column, isTurned }) => {
+  await write(`<p>|a</p><table><tr>${`<td><p>${word}</p></td>`.repeat(count)}</tr></table>`)
   const before = await boxOf(page, `.ProseMirror ${column}`)
-  const border = { x: before.x + before.width - 2, y: before.y + 10 }
-  await page.mouse.move(border.x - 5, border.y)
-  await page.mouse.move(border.x, border.y)
+  const [x, outwards] = isTurned ? [before.x + 2, -1] : [before.x + before.width - 2, 1]
+  const y = before.y + 10
+  await page.mouse.move(x - 5 * outwards, y)
+  await page.mouse.move(x, y)
   await page.waitForSelector('.column-resize-handle')
   await page.mouse.down()
-  await page.mouse.move(border.x + 100, border.y, { steps: 5 })
+  await page.mouse.move(x + 100 * outwards, y, { steps: 5 })
   const dragged = await boxOf(page, `.ProseMirror ${column}`)
   await page.mouse.up()
   await page.waitForSelector('td[colwidth]')
   const after = await boxOf(page, `.ProseMirror ${column}`)
   expect([dragged, after].map(({ width }) => Math.round(width - before.width))).toEqual([100, 100])
+})
+
+test('in Hebrew a number stands beside its bullet, and a table begins on the right', async () => {
+  const table = `<table><tr>${'<td><p>תחבורה</p></td>'.repeat(20)}</tr></table>`
+  await write(`<ul><li><p>|שלום</p></li><li><p>120</p></li></ul>${table}`)
+  expect(await page.$eval('.ProseMirror li:last-child p', line => getComputedStyle(line).textAlign)).toBe('right')
+  const [text, first] = await Promise.all(['.ProseMirror', '.ProseMirror td'].map(part => boxOf(page, part)))
+  expect(Math.abs(first!.x + first!.width - text!.x - text!.width)).toBeLessThan(3)
 })
 
 test('on paper a table of many columns is whole', async () => {

@@ -6,6 +6,6 @@ export function noteSideways(text: Element): () => void {
   const scrolled = Array.from(text.querySelectorAll('.tableWrapper, pre'), element => ({
     element,
     left: element.scrollLeft,
-  })).filter(({ left }) => left > 0)
+  })).filter(({ left }) => left !== 0)
   return () => scrolled.forEach(({ element, left }) => (element.scrollLeft = left))
 }

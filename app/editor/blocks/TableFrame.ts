@@ -23,6 +23,8 @@ export class TableFrame extends TableView {
   constructor(...options: ConstructorParameters<typeof TableView>) {
     super(...options)
     this.dom.prepend(document.createElement('template'))
+    // Columns in Arabic or Hebrew are read from the right. The frame has to know, or it would begin at the last one.
+    this.dom.dir = 'auto'
     this.keepWidths()
     this.observer.observe(this.colgroup, { subtree: true, childList: true, attributeFilter: ['style'] })
     this.sizes.observe(this.dom)

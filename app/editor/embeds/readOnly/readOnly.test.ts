@@ -32,7 +32,7 @@ test.each([
   ],
   [
     '<table><tbody><tr><td style="text-align: right; position: fixed">1</td><td>2</td></tr></tbody></table>',
-    '<table><tbody><tr><td style="text-align: right;">1</td><td>2</td></tr></tbody></table>',
+    '<table dir="auto"><tbody><tr><td style="text-align: right;">1</td><td>2</td></tr></tbody></table>',
   ],
   ['<mark class="text-highlight other">a</mark><p><b>open', '<mark class="text-highlight">a</mark><p><b>open</b></p>'],
 ])('%s shows as %s', (html, shown) => {

@@ -21,8 +21,8 @@ const names = (list: string) => new Set(list.split(' '))
 const markup = names(
   'p h1 h2 h3 h4 h5 h6 blockquote ul ol li hr br pre code div span table thead tbody tr th td strong b em i u s del a mark sub sup kbd',
 )
-/** Elements with a bullet, number or line beside the text. For Arabic or Hebrew it belongs on the right. */
-const sided = names('ul ol blockquote')
+/** Elements with a bullet, number, line or further columns beside the text. For Arabic or Hebrew they begin on the right. */
+const sided = names('ul ol blockquote table')
 const cells = names('th td')
 /** Mentions of issues. */
 const mentions = names('github-link jira-link linear-link jira-issue')
