@@ -87,6 +87,12 @@ describe('accounts', () => {
     expect((await own.auth.login(email, password)).status).toBe(200)
     await post('10.0.0.99', 'refresh', { refreshToken: credentials.refreshToken })
     expect(await guess('10.0.0.99')).toBe(401)
+
+    const ask = async (ip: string) => (await post(ip, 'reset', { email: 'somebody@example.org' })).status
+    for (const ip of ['::1:0:0:0:1', '::1:a:b:c:d', ':0:0:1::2', ':0:0:1::3', '::1:1:1:1:1'])
+      expect(await ask(`2001${ip}`)).toBe(200)
+    expect([await ask('2001::1:0:0:0:7'), await ask('2001::7')], 'a network is one caller').toEqual([429, 200])
+    for (let last = 1; last < 8; last++) expect(await ask(`::ffff:10.1.0.${last}`)).toBe(200)
   })
 
   test('asking for mails does not keep the owner from getting one', async () => {

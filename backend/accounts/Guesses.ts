@@ -1,3 +1,4 @@
+import { networkOf } from '../http/networkOf'
 import { ShortMemory } from '../http/ShortMemory'
 import { AttemptLimit, tooMany } from './AttemptLimit'
 
@@ -35,4 +36,4 @@ export class Guesses {
   }
 }
 
-const callerOf = (email: string, ip: string) => `${email} ${ip}`
+export const callerOf = (email: string, ip: string): string => `${email} ${networkOf(ip)}`

@@ -4,9 +4,11 @@ import { validEmail } from '@/shared/cloud/accountRules'
 import { apiRoot } from '@/shared/cloud/contract'
 import type { Backend } from '../Backend'
 import { forAnybody } from '../http/guardRoutes'
+import { networkOf } from '../http/networkOf'
 import { read, Refusal } from '../http/Refusal'
 import { ShortMemory } from '../http/ShortMemory'
 import { AttemptLimit } from './AttemptLimit'
+import { callerOf } from './Guesses'
 import { PasswordChallenge } from './PasswordChallenge'
 import { hexDigits, passwordShape } from './passwordShape'
 import { randomToken } from './Tokens'
@@ -23,7 +25,7 @@ export function loginRoutes({ server, settings, accounts, guesses, tokens, live,
   const resets = new AttemptLimit(20)
 
   server.post(`${root}/register`, forAnybody, ({ body, ip }) => {
-    byCaller.count(ip)
+    byCaller.count(networkOf(ip))
     const { email } = read(withEmail, body)
     const password = read(passwordShape, body)
     if (accounts.byEmail(email)) throw new Refusal(409, 'user exists')
@@ -33,7 +35,7 @@ export function loginRoutes({ server, settings, accounts, guesses, tokens, live,
   server.post(`${root}/challenge`, forAnybody, ({ body, ip }) => {
     const { email } = read(withEmail, body)
     // The owner is counted apart from others at the same address, who could otherwise use up what the owner has left.
-    byCaller.count(guesses.isOwnersPlace(email, ip) ? `${email} ${ip}` : ip)
+    byCaller.count(guesses.isOwnersPlace(email, ip) ? callerOf(email, ip) : networkOf(ip))
     guesses.requireFew(email, ip)
     // An account that does not exist, or has no password, gets a challenge like any other, which nobody can meet. So
     // nobody learns which accounts there are.
@@ -83,9 +85,9 @@ export function loginRoutes({ server, settings, accounts, guesses, tokens, live,
   server.post(`${root}/forget`, forAnybody, (_request, reply) => reply.header('Clear-Site-Data', '"cache"').send({}))
 
   server.post(`${root}/reset`, forAnybody, async ({ body, ip }) => {
-    byCaller.count(ip)
+    byCaller.count(networkOf(ip))
     const { email } = read(withEmail, body)
-    resetsByCaller.count(`${email} ${ip}`)
+    resetsByCaller.count(callerOf(email, ip))
     const account = accounts.byEmail(email)
     // The box then holds links enough that still open the account. The answer is the same, so that nobody learns of it.
     if (!account || resets.isReached(email)) return {}
