@@ -89,6 +89,20 @@ test('a device that names all its own revisions soon gets the others', async () 
   })
 })
 
+test('others are answered between the passwords that somebody tries', async () => {
+  let tried = 0
+  const challenges = Array.from({ length: 40 }, async (_, index) => {
+    const { status } = await backend.http().request('POST', '/api/v1/auth/challenge', {
+      body: { email: `${index}@example.org` },
+    })
+    expect(status).toBe(200)
+    tried++
+  })
+  await send('GET health')
+  expect(tried).toBeLessThan(20)
+  await Promise.all(challenges)
+})
+
 test('bodies that are begun and not ended fill the memory only so far', async () => {
   const begin = () =>
     new Promise<number>(answered => {

@@ -1,7 +1,10 @@
 import { createHash, randomBytes } from 'node:crypto'
+import { setImmediate as answerOthers } from 'node:timers/promises'
 import { z } from 'zod'
 import { validEmail } from '@/shared/cloud/accountRules'
 import { apiRoot } from '@/shared/cloud/contract'
+import { createTurns } from '@/shared/timing/createTurns'
+import { KeyedQueue } from '@/shared/timing/KeyedQueue'
 import type { Backend } from '../Backend'
 import { forAnybody } from '../http/guardRoutes'
 import { networkOf } from '../http/networkOf'
@@ -23,6 +26,17 @@ export function loginRoutes({ server, settings, accounts, guesses, tokens, live,
   const byCaller = new AttemptLimit(200)
   const resetsByCaller = new AttemptLimit(5)
   const resets = new AttemptLimit(20)
+  const inTurn = createTurns()
+  const ofCaller = new KeyedQueue()
+
+  /**
+   * Nobody is answered while a password is computed. So one comes after the other, and others are answered in between.
+   * Whoever sends many waits for their own: somebody else is next as soon as one of them is done.
+   */
+  function compute<Result>(ip: string, work: () => Result): Promise<Result> {
+    const next = () => answerOthers().then(work)
+    return ofCaller.run(networkOf(ip), () => inTurn(next))
+  }
 
   server.post(`${root}/register`, forAnybody, ({ body, ip }) => {
     byCaller.count(networkOf(ip))
@@ -32,7 +46,7 @@ export function loginRoutes({ server, settings, accounts, guesses, tokens, live,
     return tokens.startSession(accounts.create(email, password))
   })
 
-  server.post(`${root}/challenge`, forAnybody, ({ body, ip }) => {
+  server.post(`${root}/challenge`, forAnybody, async ({ body, ip }) => {
     const { email } = read(withEmail, body)
     // The owner is counted apart from others at the same address, who could otherwise use up what the owner has left.
     byCaller.count(guesses.isOwnersPlace(email, ip) ? callerOf(email, ip) : networkOf(ip))
@@ -41,7 +55,8 @@ export function loginRoutes({ server, settings, accounts, guesses, tokens, live,
     // nobody learns which accounts there are.
     const account = accounts.byEmail(email)
     const salt = account?.salt ?? createHash('sha256').update(email).digest('hex')
-    const challenge = new PasswordChallenge(account?.verifier ?? randomBytes(511).toString('hex'))
+    const verifier = account?.verifier ?? randomBytes(511).toString('hex')
+    const challenge = await compute(ip, () => new PasswordChallenge(verifier))
     const id = randomToken()
     challenges.set(id, { email, challenge })
     return { id, salt, serverKey: challenge.serverKey }
@@ -50,15 +65,19 @@ export function loginRoutes({ server, settings, accounts, guesses, tokens, live,
   server.post(`${root}/login`, forAnybody, ({ body, ip }) => {
     const answer = read(challengeAnswer, body)
     const asked = challenges.take(answer.id)
-    // Asked again here, since somebody can ask for many challenges before they answer the first.
-    if (asked) guesses.requireFew(asked.email, ip)
-    const account = asked?.challenge.isMetBy(answer) && accounts.byEmail(asked.email)
-    if (!account || account.verifier !== asked?.challenge.verifier) {
-      if (asked) guesses.addWrong(asked.email, ip)
-      throw new Refusal(401, 'invalid email or password')
-    }
-    guesses.trust(account.email, ip)
-    return tokens.startSession(account.id)
+    if (!asked) throw new Refusal(401, 'invalid email or password')
+    return compute(ip, () => {
+      const { email, challenge } = asked
+      // Asked again here, since somebody can ask for many challenges before they answer the first.
+      guesses.requireFew(email, ip)
+      const account = challenge.isMetBy(answer) && accounts.byEmail(email)
+      if (!account || account.verifier !== challenge.verifier) {
+        guesses.addWrong(email, ip)
+        throw new Refusal(401, 'invalid email or password')
+      }
+      guesses.trust(email, ip)
+      return tokens.startSession(account.id)
+    })
   })
 
   server.post(`${root}/refresh`, forAnybody, ({ body, ip }) => {
