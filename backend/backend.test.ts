@@ -269,15 +269,18 @@ test('a browser may keep the pictures of its account, and no others', async () =
   const askAs = async (site: string, path: string) => {
     const headers = { Authorization: `Bearer ${owner.credentials.accessToken}`, 'Sec-Fetch-Site': site }
     const answer = await fetch(`${backend.url}/api/${path}`, { headers })
-    return `${answer.status} ${answer.headers.get('cache-control')}`
+    return [answer.status, ...['cache-control', 'access-control-allow-origin'].map(name => answer.headers.get(name))]
   }
   const image = 'v1/v/images/x'
-  expect(await askAs('same-origin', `${image}?dataStamp=now`)).toBe('200 private, max-age=31536000, immutable')
+  // Another origin could read without a token what the browser keeps.
+  expect(await askAs('same-origin', `${image}?dataStamp=now`)).toEqual([
+    ...[200, 'private, max-age=31536000, immutable', null],
+  ])
   // Bytes without a name may change, the desktop's window cannot have them forgotten, and what is published may be withdrawn.
-  expect(await askAs('same-origin', image)).toBe('200 no-store')
-  expect(await askAs('same-origin', `${image}?dataStamp=before`)).toBe('404 no-store')
-  expect(await askAs('cross-site', `${image}?dataStamp=now`)).toBe('200 no-store')
-  expect(await askAs('same-origin', 'images/sharing/kept/x?dataStamp=now')).toBe('200 no-store')
+  expect(await askAs('same-origin', image)).toEqual([200, 'no-store', '*'])
+  expect(await askAs('same-origin', `${image}?dataStamp=before`)).toEqual([404, 'no-store', '*'])
+  expect(await askAs('cross-site', `${image}?dataStamp=now`)).toEqual([200, 'no-store', '*'])
+  expect(await askAs('same-origin', 'images/sharing/kept/x?dataStamp=now')).toEqual([200, 'no-store', '*'])
 })
 
 test('a published page shows what it holds and no more, until it is withdrawn', async () => {

@@ -27,6 +27,11 @@ export function sendImage(
   const bytes = Buffer.from(stored.bytes)
   // An SVG drawing can hold scripts, and it is sent from the address of the web application. So none may run.
   reply.header('Content-Security-Policy', "sandbox; default-src 'none'; style-src 'unsafe-inline'")
-  if (isKept) reply.header('Cache-Control', 'private, max-age=31536000, immutable')
+  if (isKept) {
+    reply.header('Cache-Control', 'private, max-age=31536000, immutable')
+    // Pages of another port of this host would get it from the browser, without a token.
+    reply.headers({ 'Cross-Origin-Resource-Policy': 'same-origin', Vary: 'Origin' })
+    for (const name of Object.keys(reply.getHeaders())) if (name.startsWith('access-control-')) reply.removeHeader(name)
+  }
   return reply.type(type).send(bytes)
 }
