@@ -215,6 +215,13 @@ test.each([
       '<tr><td><p>c</p></td><td><p>d</p></td></tr></tbody></table>',
   },
   {
+    name: 'a site whose cells cover all columns and rows, however many there are',
+    html: '<table><tr><td colspan="100%">a</td></tr><tr><td>b</td><td rowspan="100000">c</td></tr><tr><td>d</td></tr></table>',
+    gives:
+      '<table><tbody><tr><td colspan="2"><p>a</p></td></tr><tr><td><p>b</p></td><td rowspan="2"><p>c</p></td></tr>' +
+      '<tr><td><p>d</p></td></tr></tbody></table>',
+  },
+  {
     name: 'a word processor whose items, and a site whose verses, keep their blanks',
     html:
       '<ol><li style="font-family: Arial; white-space: pre"><p>a<br>b</p></li><li style="white-space: pre"><p>c</p></li></ol>' +

@@ -1,3 +1,4 @@
+import { sumBy } from 'lodash-es'
 import { displayOf, spacingOf } from './displayOf'
 import type { Around, ReadShown } from './ShownLines'
 
@@ -13,6 +14,7 @@ export function readShownTable(table: HTMLTableElement, around: Around, read: Re
     const cells = isShown(row) ? [...row.cells].filter(isShown) : []
     if (cells.length > 0) body.insertRow().append(...cells.map(cell => readCell(cell, around, read)))
   }
+  limitSpans(body)
   fillRows(body)
   nameColumns(body)
   const above = table.caption ? read(table.caption, around) : []
@@ -29,13 +31,25 @@ function isShown(part: HTMLElement): boolean {
   return displayOf(part) !== 'none'
 }
 
+/** A title has `colspan="99"` or "100%" to cover all columns, however many there are. The engine would make 99. */
+function limitSpans({ rows }: HTMLTableSectionElement): void {
+  const widths = Array.from(rows, ({ cells }) => (cells.length > 1 ? sumBy(cells, 'colSpan') : 1))
+  const widest = Math.max(...widths)
+  for (const [at, { cells }] of [...rows].entries()) {
+    for (const cell of cells) {
+      cell.colSpan = Math.min(cell.colSpan, widest)
+      // Zero means all rows below.
+      cell.rowSpan = Math.min(cell.rowSpan || rows.length, rows.length - at)
+    }
+  }
+}
+
 /** Gives short rows their last cells. The engine would put them before the others, which then stand in other columns. */
 function fillRows({ rows, ownerDocument }: HTMLTableSectionElement): void {
   const widths = Array.from(rows, () => 0)
   for (const [at, { cells }] of [...rows].entries()) {
     for (const { colSpan, rowSpan } of cells) {
-      // Zero means all rows below.
-      for (let row = at; row < Math.min(at + (rowSpan || rows.length), rows.length); row++) widths[row]! += colSpan
+      for (let row = at; row < at + rowSpan; row++) widths[row]! += colSpan
     }
   }
   const width = Math.max(...widths)
