@@ -21,8 +21,8 @@ async function send<Data>(route: string, body?: unknown): Promise<Data | null> {
 }
 
 async function create(kind: string, records: object[]): Promise<void> {
-  for (let start = 0; start < records.length; start += 1000) {
-    await send(`POST v/${kind}/batch`, { records: records.slice(start, start + 1000), create: true })
+  for (let start = 0; start < records.length; start += 200) {
+    await send(`POST v/${kind}/batch`, { records: records.slice(start, start + 200), create: true })
   }
 }
 
@@ -87,6 +87,34 @@ test('a device that names all its own revisions soon gets the others', async () 
     const { entries } = (await load({ except, limit: 400 }))![0]!
     expect([entries.length, entries[0]!.id, entries[399]!.id]).toEqual([400, 't39', 't15999'])
   })
+})
+
+test.each([
+  ['in each other', `${'['.repeat(6_000_000)}${']'.repeat(6_000_000)}`],
+  ['side by side', `[${'[],'.repeat(4_000_000)}0]`],
+])('a body of very many lists %s is soon refused', async (_name, lists) => {
+  const headers = { 'Content-Type': 'application/json', Authorization: `Bearer ${account.credentials.accessToken}` }
+  const body = `{"id":"lists","text":"\\\\","x":${lists}}`
+  await expectSoon(async () => {
+    const { status } = await fetch(`${backend.url}/api/v1/v/documents`, { method: 'POST', headers, body })
+    expect(status).toBe(413)
+  })
+})
+
+test('what no record may bring, none can grow to', async () => {
+  const part = Array<number>(200_000).fill(0)
+  await send('POST v/documents', { id: 'growing', part })
+  const { status } = await account.http.request('PUT', '/api/v1/v/documents/growing', { body: { another: part } })
+  expect(status).toBe(413)
+})
+
+test('a batch that changes the largest page again and again soon ends, and its changes are taken one by one', async () => {
+  await send('POST v/documents', { id: 'large', content: 'x'.repeat(20_000_000), mdContent: 'x'.repeat(20_000_000) })
+  const records = Array.from({ length: 1000 }, (_, index) => ({ id: 'large', order: index }))
+  const body = { records, create: false }
+  const { status } = await account.http.request('POST', '/api/v1/v/documents/batch', { body })
+  expect(status).toBe(413)
+  await send('PUT v/documents/large', records[1])
 })
 
 test('others are answered between the passwords that somebody tries', async () => {

@@ -10,6 +10,7 @@ import type { Backend } from './Backend'
 import { forAnybody, guardRoutes } from './http/guardRoutes'
 import { limitHeldAnswers } from './http/heldAnswers'
 import { limitHeldBodies } from './http/heldBodies'
+import { limitJson } from './http/limitJson'
 import { Refusal } from './http/Refusal'
 import { LiveSockets } from './live/LiveSockets'
 import { Records } from './records/Records'
@@ -114,6 +115,7 @@ function shapeAnswers({ server, settings, records }: Backend): void {
   })
   limitHeldAnswers(server)
   limitHeldBodies(server)
+  limitJson(server)
   server.addHook('preValidation', ({ raw }, _reply, done) => {
     raw.socket.setTimeout(0)
     done()

@@ -1,5 +1,6 @@
 import { sortedLastIndexBy } from 'lodash-es'
-import type { DeletionTerms, ReturnedRow } from '@/shared/cloud/contract'
+import { tooLarge, type DeletionTerms, type ReturnedRow } from '@/shared/cloud/contract'
+import { requireLight } from '../http/limitJson'
 import { Refusal } from '../http/Refusal'
 import type { Publications } from '../sharing/Publications'
 import type { SecretBox } from '../storage/SecretBox'
@@ -28,7 +29,6 @@ export interface SentRecord extends StoredRecord {
 
 interface StoredRow {
   revision: number
-  body: string
   isDeleted: 0 | 1
 }
 
@@ -59,6 +59,12 @@ export interface List {
   /** Where a list that the limit has cut goes on. */
   next?: number
 }
+
+/** Milliseconds. What a device sends at a time takes a few hundredths of a second. */
+const longestBatch = 500
+
+/** Bytes. The record of an account is read with each of its requests. */
+const largestUser = 1024 * 1024
 
 const whereOne = 'WHERE userId = ? AND vaultId = ? AND kind = ? AND id = ?'
 
@@ -95,12 +101,15 @@ export class Records {
   }
 
   hasVault(userId: string, vaultId: string): boolean {
-    return this.find({ userId, vaultId: '' }, 'vaults', vaultId) !== undefined
+    return isThere(this.row({ userId, vaultId: '' }, 'vaults', vaultId))
   }
 
   find(scope: Scope, kind: Kind, id: string): StoredRecord | undefined {
-    const row = this.row(scope, kind, id)
-    return row && !row.isDeleted ? (JSON.parse(this.open(row.body)) as StoredRecord) : undefined
+    const row = this.storage.one<{ body: string }>(
+      `SELECT body FROM records ${whereOne} AND isDeleted = 0`,
+      ...[scope.userId, scope.vaultId, kind, id],
+    )
+    return row && (JSON.parse(this.open(row.body)) as StoredRecord)
   }
 
   /** Finds records by their ids. Null stands for one that was deleted. */
@@ -145,10 +154,10 @@ export class Records {
   /** Stores whole records. One that exists is replaced. */
   create(scope: Scope, kind: Kind, records: SentRecord[]): Written[] {
     return this.storage.together(() =>
-      records.map(({ baseRevision, returned, sealedFor: _keySet, ...record }) => {
-        const stored = this.find(scope, kind, record.id)
-        requireUnchanged(stored, baseRevision)
-        if (!stored && returned) this.requireNotDeletedSince(scope, kind, record.id, returned)
+      inTime(records, ({ baseRevision, returned, sealedFor: _keySet, ...record }) => {
+        const row = this.row(scope, kind, record.id)
+        requireUnchanged(row, baseRevision)
+        if (row?.isDeleted && returned) requireNotDeletedSince(row, returned)
         return this.writeSettled(scope, kind, record)
       }),
     )
@@ -157,12 +166,12 @@ export class Records {
   /** Sets the given fields of stored records. A deleted one stays so, which the writer learns with its next pull. */
   update(scope: Scope, kind: Kind, changes: SentRecord[]): Written[] {
     return this.storage.together(() =>
-      changes.map(({ baseRevision, returned: _returned, sealedFor: _keySet, ...change }) => {
+      inTime(changes, ({ baseRevision, returned: _returned, sealedFor: _keySet, ...change }) => {
+        const row = this.row(scope, kind, change.id)
+        requireUnchanged(row, baseRevision)
+        if (!row) throw new Refusal(404, `unknown record ${change.id}`)
         const stored = this.find(scope, kind, change.id)
-        requireUnchanged(stored, baseRevision)
-        if (stored) return this.writeSettled(scope, kind, { ...stored, ...change })
-        if (!this.row(scope, kind, change.id)) throw new Refusal(404, `unknown record ${change.id}`)
-        return { id: change.id }
+        return stored ? this.writeSettled(scope, kind, { ...stored, ...change }) : { id: change.id }
       }),
     )
   }
@@ -172,9 +181,9 @@ export class Records {
     const { baseRevision, changedAt } = terms
     const { storage } = this
     const { userId, vaultId } = scope
-    const stored = this.find(scope, kind, id)
-    if (!stored && (baseRevision !== null || this.row(scope, kind, id))) return { id }
-    requireUnchanged(stored, baseRevision)
+    const row = this.row(scope, kind, id)
+    if (row ? row.isDeleted : baseRevision !== null) return { id }
+    requireUnchanged(row, baseRevision)
     if (kind === 'vaults') this.requireQuiet(userId, id, terms)
     return storage.together(() => {
       const written = this.write(scope, kind, { id, changedAt, deletedAt: new Date(this.now()).toISOString() }, true)
@@ -190,11 +199,6 @@ export class Records {
     })
   }
 
-  /** The device does not know yet that another one has deleted the record after that revision. */
-  private requireNotDeletedSince(scope: Scope, kind: Kind, id: string, { revision }: ReturnedRow): void {
-    if ((this.row(scope, kind, id)?.revision ?? 0) > revision) throw new Refusal(409, 'deleted meanwhile')
-  }
-
   private requireQuiet(userId: string, vaultId: string, { unchangedSince, lastRevision }: DeletionTerms): void {
     const news = this.storage.one(
       `SELECT 1 FROM records
@@ -208,8 +212,9 @@ export class Records {
     return this.storage.one<{ seq: number }>("SELECT seq FROM sqlite_sequence WHERE name = 'records'")?.seq ?? 0
   }
 
+  /** Without the text, which can be long, and then takes a while to read. */
   private row({ userId, vaultId }: Scope, kind: Kind, id: string): StoredRow | undefined {
-    return this.storage.one(`SELECT revision, body, isDeleted FROM records ${whereOne}`, userId, vaultId, kind, id)
+    return this.storage.one(`SELECT revision, isDeleted FROM records ${whereOne}`, userId, vaultId, kind, id)
   }
 
   /**
@@ -233,6 +238,8 @@ export class Records {
     if (before < start) this.starts.note(start, before)
     const revision = Math.max(before + 1, start)
     const body = JSON.stringify({ ...record, revision })
+    // Many changes could make of a record what none of them may bring.
+    requireLight(body, kind === 'user' ? largestUser : undefined)
     storage.run(`DELETE FROM records ${whereOne}`, scope.userId, scope.vaultId, kind, id)
     storage.run(
       'INSERT INTO records VALUES (?, ?, ?, ?, ?, ?, ?, ?)',
@@ -255,6 +262,18 @@ export class Records {
   }
 }
 
+/**
+ * Nobody is answered while a batch is stored, and a short one can change large records again and again. Devices send the
+ * records of one that is refused here one by one.
+ */
+function inTime<Item, Result>(items: Item[], store: (item: Item) => Result): Result[] {
+  const end = performance.now() + longestBatch
+  return items.map(item => {
+    if (performance.now() > end) throw new Refusal(tooLarge, 'too much for one batch')
+    return store(item)
+  })
+}
+
 /** Whether a revision lies in one of the runs. */
 function withinRuns(runs: [number, number][]): (revision: number) => boolean {
   const sorted = [...runs].sort(([a], [b]) => a - b)
@@ -267,7 +286,16 @@ function withinRuns(runs: [number, number][]): (revision: number) => boolean {
   }
 }
 
-function requireUnchanged(stored: StoredRecord | undefined, baseRevision: unknown): void {
-  if (baseRevision === undefined || baseRevision === (stored?.['revision'] ?? null)) return
+function isThere(row: StoredRow | undefined): row is StoredRow {
+  return row?.isDeleted === 0
+}
+
+function requireUnchanged(row: StoredRow | undefined, baseRevision: unknown): void {
+  if (baseRevision === undefined || baseRevision === (isThere(row) ? row.revision : null)) return
   throw new Refusal(409, 'changed meanwhile')
+}
+
+/** The device does not know yet that another one has deleted the record after that revision. */
+function requireNotDeletedSince(row: StoredRow, returned: ReturnedRow): void {
+  if (row.revision > returned.revision) throw new Refusal(409, 'deleted meanwhile')
 }

@@ -2,20 +2,21 @@ import multipart from '@fastify/multipart'
 import type { FastifyRequest } from 'fastify'
 import { z } from 'zod'
 import { cloudPicturePath, findCloudPicture } from '@/shared/cloud/cloudPictures'
-import { apiRoot } from '@/shared/cloud/contract'
+import { apiRoot, largestUpload } from '@/shared/cloud/contract'
 import type { Backend } from '../Backend'
 import { read, Refusal } from '../http/Refusal'
 import type { StoredRecord } from './Records'
 import { requireSealed } from './requireSealed'
 import { sendImage } from './sendImage'
-import { largeBody, recordShape, withId } from './shapes'
+import { recordShape, withId } from './shapes'
 
 const root = `${apiRoot}/:vaultId/images`
 const withStamp = z.object({ dataStamp: z.string().optional() })
 
 export function imageRoutes(backend: Backend): void {
   const { server, storage, records, live } = backend
-  server.register(multipart, { limits: { fileSize: largeBody.bodyLimit, files: 1, fields: 1 } })
+  // An encrypted picture comes as text, which is longer.
+  server.register(multipart, { limits: { fileSize: 2 * largestUpload, files: 1, fields: 1 } })
 
   server.get(`${root}/:id`, { config: { takesTokenInQuery: true } }, ({ caller, params, query, headers }, reply) => {
     const { id } = read(withId, params)
