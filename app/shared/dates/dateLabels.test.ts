@@ -74,6 +74,7 @@ test.each([
   ['America/Toronto', 'EU', 0],
   ['America/Sao_Paulo', 'EU', 0],
   ['Asia/Kolkata', 'EU', 0],
+  ['Asia/Tokyo', 'US', 0],
   ['Australia/Sydney', 'EU', 1],
   ['Europe/Berlin', 'EU', 1],
 ] as const)('in %s the preset order of day and month is %s, and weeks begin on day %s', (timeZone, order, weekday) => {

@@ -17,12 +17,12 @@ export interface DateTimeOptions {
   isSpaced?: boolean
 }
 
-const american =
-  /^America\/(?:Adak|Anchorage|Boise|Chicago|Denver|Detroit|Indiana|Juneau|Kentucky|Los_Angeles|Louisville|Menominee|Metlakatla|New_York|Nome|North_Dakota|Phoenix|Sitka|Yakutat)|^Pacific\/Honolulu/
+const monthFirst =
+  /^Asia\/(?:Manila|Seoul|Shanghai|Taipei|Tokyo)|^America\/(?:Adak|Anchorage|Boise|Chicago|Denver|Detroit|Indiana|Juneau|Kentucky|Los_Angeles|Louisville|Menominee|Metlakatla|New_York|Nome|North_Dakota|Phoenix|Sitka|Yakutat)|^Pacific\/Honolulu/
 
-/** In the United States the month comes first. The browser's language does not tell it: many have an American one. */
+/** Whether the month comes first. The browser's language does not tell it: many have an American one. */
 export function dateFormatIn(timeZone: string): DateFormat {
-  return american.test(timeZone) ? DateFormat.US : DateFormat.EU
+  return monthFirst.test(timeZone) ? DateFormat.US : DateFormat.EU
 }
 
 const beginsOnMonday =
