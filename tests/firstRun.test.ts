@@ -64,10 +64,16 @@ test('whoever does what the starter pages say finds what they promise', async ()
       await click('nav ::-p-text(Active)')
       await click('.page-row[title="Welcome to velnor"]')
     },
-    'create tasks with /task command': async () => {
-      await clickBehind('create tasks with')
-      await page.keyboard.type('\n\n/task\nbuy milk')
+    'press Enter behind the last word, and write a task of your own': async () => {
+      await clickBehind('press Enter behind')
+      await page.keyboard.type('\nbuy milk')
       await inWelcome(/^- \[ \] buy milk/m)
+    },
+    'elsewhere, type /task first': async () => {
+      await clickBehind('on your computer')
+      await page.keyboard.press('ArrowDown')
+      await page.keyboard.type('/task\nbuy bread')
+      await inWelcome(/^- \[ \] buy bread/m)
     },
     'type a space and “tomorrow at 9” behind the last word, press Enter, and this task has a date': async () => {
       await clickBehind('on your computer')

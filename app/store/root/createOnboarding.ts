@@ -31,7 +31,7 @@ export async function createOnboarding(services: AppServices, vaultId: string): 
   const folderId = await createFolder()
   const [welcomeId, integrationsId, nextStepsId] = [newId(), newId(), newId()]
   const tasks = [
-    'create tasks with <code>/task</code> command',
+    'press Enter behind the last word, and write a task of your own; elsewhere, type <code>/task</code> first',
     'on your computer, type a space and “tomorrow at 9” behind the last word, press Enter, and this task has a date',
   ].map(text => entities.task.createFromProperties({ id: newId(), completed: false, text }))
   const taskList = `<ul>${tasks.join('')}</ul>`
