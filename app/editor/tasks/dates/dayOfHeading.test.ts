@@ -12,6 +12,10 @@ test.each([
   ['Sat', '2025-03-15'],
   ['Fri Mar 21', '2025-03-21'],
   ['Monday 24', '2025-03-24'],
+  ['Wednesday (Mar 19)', '2025-03-19'],
+  ['Thursday - errands', '2025-03-13'],
+  ['Sat: family', '2025-03-15'],
+  ['Monday Meeting', '2025-03-17'],
   ['Jan 3', undefined],
   ['Wednesday', undefined],
   ['Monday 9am', undefined],
@@ -21,7 +25,9 @@ test.each([
   ['Sat/Sun', undefined],
   ['Weekend', undefined],
   ['Next week', undefined],
-  ['Monday meeting', undefined],
+  ['SAT prep', undefined],
+  ['Sun care', undefined],
+  ['Report by Friday', undefined],
   ['Notes', undefined],
 ])('the heading "%s" is the day %s', async (heading, day) => {
   expect(await dayOfHeading(heading, text => Promise.resolve(parseQuickAddText(text)))).toBe(day)

@@ -9,16 +9,19 @@ export function headingAbove({ doc, selection }: EditorState): string {
   return above.findLast(({ type }) => type.name === 'heading')?.textContent.trim() ?? ''
 }
 
-/** Of "next week" and "Sat/Sun" the parser answers the first day. */
-const severalDays = /week|(?:mon|tue|wed|thu|fri|sat|sun).+(?:mon|tue|wed|thu|fri|sat|sun)/i
+/** "Next week" and "Sat/Sun", of which the parser answers the first day, and what takes place at an hour. */
+const otherTimes = /week|\bat \d|(?:mon|tue|wed|thu|fri|sat|sun).+(?:mon|tue|wed|thu|fri|sat|sun)/i
 
-/** The day of a heading that is nothing but one coming day. */
+/** The coming day with which a heading begins. */
 export async function dayOfHeading(heading: string, parse: DateParser): Promise<string | undefined> {
-  if (severalDays.test(heading)) return undefined
-  // "Sat" alone can be anything, and "Monday 18" an hour.
-  const words = heading.replace(/:$/, '').replace(/(?<!\bat) \d\d?$/, '$&th')
-  const { date = '', text, recurrence } = (await parse(`on ${words}`)) ?? {}
-  if (text || recurrence || date <= toDayKey(new Date())) return undefined
+  if (otherTimes.test(heading)) return undefined
+  // "Monday 18" is no hour.
+  const words = heading.replace(/ \d\d?$/, '$&th').replace(/ ?[()]/g, ', ')
+  // "Sat" alone is a day, and "Sat prep" is none.
+  const text = /^\w+ \w/.test(words) ? words : `on ${words}`
+  // Behind a capital letter "Monday Meeting" would be a name.
+  const { date = '', parsed_at: [index] = [], recurrence } = (await parse(text.toLowerCase())) ?? {}
+  if (index !== 0 || recurrence || date <= toDayKey(new Date())) return undefined
   // "Nov 3" above old notes is not that of next year.
   const isNear = date < toDayKey(addMonths(new Date(), 6)) || heading.includes(date.slice(0, 4))
   return isNear ? date : undefined
