@@ -407,6 +407,18 @@ test('what is mended in a date counts as typed, also in the middle of a word', a
   await shows('.task-text', ['call Ann tomorrow 9AM'])
 })
 
+test('a shift keeps its words, unless somebody writes on as if they had gone', async () => {
+  await write('<p>|</p>')
+  await type('[] mon 9-17\n\ntue 9-17\n\ntomorrow 2pm\ngym\nmilk')
+  await holds('<ul><li>[ ] mon 9-17</li><li>[ ] tue 9-17</li><li>[ ] gym</li><li>[ ] milk</li></ul>')
+  await inFile('Notes', /mon 9-17 +start:dateTime.*\n.*tue 9-17 +start:dateTime.*\n.*gym +start:dateTime/)
+  await write('<p>|</p>')
+  await type('[] wed 9-17\n')
+  await press('Control+Z')
+  await type('h')
+  await holds('<ul><li>[ ] wed 9-17h</li></ul>')
+})
+
 test('whoever splits a line takes over no date from it', async () => {
   await write('<p>|</p>')
   await type('[] call Ann friday, buy milk')

@@ -59,10 +59,11 @@ export function createTaskDateSuggestions(context: EditorContext) {
     const source = 'Quickadd'
     trackInPage(context, 'Task', { action: suggestion.start?.dateTime ? 'Set Time' : 'Set Date', source })
     if (suggestion.rrule) trackInPage(context, 'Task', { action: 'Set Recurrence', source })
+    const { content } = editor.state.selection.$from.parent
     const isAccepted = editor.commands.acceptSuggestion(suggestion.id)
     // So that undo first removes what is typed next, and only then the date.
     editor.view.dispatch(closeHistory(editor.state.tr))
-    wordGap.open(editor.state)
+    wordGap.open(editor.state, isAccepted && content.eq(editor.state.selection.$from.parent.content))
     return isAccepted
   }
 
@@ -142,8 +143,8 @@ export function createTaskDateSuggestions(context: EditorContext) {
             },
             handleDOMEvents: {
               compositionstart(view) {
-                const blank = wordGap.writeBlank(view.state)
-                if (blank) view.dispatch(blank)
+                const gap = wordGap.writeGap(view.state)
+                if (gap) view.dispatch(gap)
               },
             },
           },

@@ -52,6 +52,8 @@ test.each([
   ['friday call Ann friday at 5pm', 'call Ann'],
   ["study friday for friday's exam", "study for friday's exam"],
   ['meet Ann at 5, flat 52', 'meet Ann, flat 52'],
+  ['mon 9-17', 'mon 9-17'],
+  ['friday', ''],
 ])('of "%s" remains "%s"', async (line, left) => {
   const { editor, ask, answers } = createTask(line)
   const asked = ask('deleted')

@@ -44,10 +44,14 @@ const replaceDecoration = (id: string, type: DateMarkClass) =>
 
 const removeDecoration = (id: string) => changeMarks(marks => marks.filter(({ suggestion }) => suggestion.id !== id))
 
-/** A separate undo step, so that undo brings back the words and nothing else. */
+/**
+ * A separate undo step, so that undo brings back the words and nothing else. Of a task that is only "mon 9-17" they stay:
+ * nothing else would be left of it.
+ */
 const acceptSuggestion =
   (id: string): Command =>
-  ({ editor, tr }) => {
+  props => {
+    const { editor, tr } = props
     const marks = marksOfDate(dateMarksOf(editor.state), id)
     const [mark] = marks
     if (!mark) return false
@@ -56,10 +60,17 @@ const acceptSuggestion =
     const task = tr.doc.resolve(mark.from).before()
     const dates = { start: formatStoredDate(start), end: formatStoredDate(end), rrule }
     for (const [name, value] of Object.entries(dates)) tr.setNodeAttribute(task, name, value)
-    for (const words of sortBy(marks, ({ from }) => -from)) deleteWords(tr, words)
     closeHistory(tr)
+    if (saysOnlyWhen(tr.doc.nodeAt(task)!, mark)) return removeDecoration(id)(props)
+    for (const words of sortBy(marks, ({ from }) => -from)) deleteWords(tr, words)
     return true
   }
+
+/** Whether the task says nothing but a date with a figure in it. */
+function saysOnlyWhen({ content }: Node, { phrase }: DateMark): boolean {
+  const rest = content.textBetween(0, content.size, null, '\uFFFC').replace(phrase, '')
+  return /\d/.test(phrase) && /^[\s\p{P}]*$/u.test(rest)
+}
 
 /** "Call tomorrow Ana" must not keep two blanks. */
 function deleteWords(tr: Transaction, words: Range): void {
