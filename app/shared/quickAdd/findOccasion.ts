@@ -73,9 +73,13 @@ function readOccasion(phrases: Phrase[], text: string, now: Date, options: Quick
 
   const isNext = !every && days.every(({ day }) => day && isSameDay(day, now))
   const [early, late] = possibleHours(clocks, text, isNext)
-  if (late && !isNext && options.pm_bias) return readOccasion(withoutHours(words, text), text, now, options)
-
   const today = startOfDay(now)
+  if (late && !isNext && options.pm_bias) {
+    // On a sunday at 20:00 both sevens of "sunday 7" are over.
+    const from = onClock(today, late.from) < now ? addDays(today, 1) : now
+    return readOccasion(withoutHours(words, text), text, from, options)
+  }
+
   const isAhead = (hours: Hours | undefined) => hours && onClock(today, hours.from) >= now
   const time = isNext && isAhead(late) && !isAhead(early) ? late : early
   const named = maxBy(days, rank)

@@ -383,6 +383,11 @@ describe('the assistant’s parser', () => {
     expect(reply).toMatchObject({ text: 'wine', date: '2025-12-31' })
   })
 
+  test.each(['call mom sunday 7', 'call mom every sunday at 7'])('on a sunday at 20:00, "%s" is the next one', data => {
+    const reply = answerQuickadd({ data, ts: '2025-03-16T20:00:00', pm_bias: true, date_format: 'US' })
+    expect(reply).toMatchObject({ date: '2025-03-23' })
+  })
+
   test('follows the order of day and month, and the clock of 24 hours', () => {
     const reply = answerQuickadd({ data: 'fly 4/5 at 7', ts: `${ts}-08:00`, pm_bias: false, date_format: 'EU' })
     expect(reply).toMatchObject({ text: 'fly', start: '2025-05-04T07:00:00' })
