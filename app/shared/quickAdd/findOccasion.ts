@@ -4,14 +4,17 @@ import { parseDayKey } from '../dates/days'
 import { possibleHours, type Hours } from './possibleHours'
 import { dayCodes, months, onDay } from './dayForms'
 import { endOf, findPhrases, namesDay, repeats, type Phrase } from './findPhrases'
-import { isMeant, isUnsettled } from './isMeant'
+import { isBare, isMeant, isUnsettled } from './isMeant'
 import type { QuickaddOptions } from './QuickAddResult'
 import { units, type Meaning, type Place, type TimeWords } from './TimeWords'
 
 /** Letters. Whatever is longer was pasted. */
 export const LONGEST_LINE = 2000
-/** Days. Whoever writes about "14 February" so soon after it means the one that is over. */
-const LATELY = 60
+/**
+ * Days. Whoever writes about "14 February" so soon after it means the one that is over, and "12/18" alone is a date only so
+ * soon before it: "drill bit 5/16" is a size.
+ */
+const NEAR = 60
 
 /** When something takes place. */
 export interface Occasion {
@@ -37,7 +40,9 @@ export function findOccasion(text: string, phrases: Phrase[], now: Date, options
   if ((second || !namesDay(first)) && phrases.length > meant.length) return null
   if (!second && !namesDay(first) && !repeats(first) && mayNameDay(text, first)) return null
 
-  return readOccasion(meant, text, now, options)
+  const occasion = readOccasion(meant, text, now, options)
+  const isFar = occasion && differenceInCalendarDays(occasion.start, now) > NEAR
+  return isFar && meant.some(phrase => isBare(text, phrase)) ? null : occasion
 }
 
 const dayWords = new RegExp(
@@ -91,7 +96,7 @@ function readOccasion(phrases: Phrase[], text: string, now: Date, options: Quick
   const coming = findDay(today)
   const day = isOver(coming) ? findDay(addDays(today, 1)) : coming
   if (!day || isOver(day)) return null
-  if (!every && named?.comes === 'year' && differenceInCalendarDays(now, subYears(day, 1)) <= LATELY) return null
+  if (!every && named?.comes === 'year' && differenceInCalendarDays(now, subYears(day, 1)) <= NEAR) return null
 
   const rule = every ? ruleFrom(day, every, days) : ''
   if (rule === null) return null

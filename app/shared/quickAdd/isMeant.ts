@@ -24,17 +24,29 @@ const determiner = /\b(?:the|an?|this|my|our|your|his|her|their) $/i
 const otherSense =
   /\bwhere\b|\b(?:i|we|you|he|she|they|who|and|or|direct|full|in|into|more|much|needs?|newly|no|some) $/i
 
+/** An amount, as in "flour 3/4", or the month until which a card is valid. */
+const noDay = /^(?:1\/[2-4]|2\/3|3\/4|24\/7|0\d\/[2-9]\d)$/
+
+/** Whether it is only "12/18" or "sun", which can be anything. */
+export function isBare(text: string, { index, words }: Phrase): boolean {
+  return words.length === 1 && words[0]!.needs === 'company' && !introduced.test(text.slice(0, index))
+}
+
 /**
- * "1/2" and "sun" are days beside other words of time. "Sun" is one where another place tells an hour, too, and at the end
- * of a line.
+ * "12/18" and "sun" are days beside other words of time, and at the end of a line. Where another place tells an hour, "sun"
+ * is one, too, and "12/18" is not.
  */
 export function hasCompany(text: string, phrase: Phrase, phrases: Phrase[]): boolean {
-  const [first, ...others] = phrase.words
+  if (!isBare(text, phrase)) return true
   const before = text.slice(0, phrase.index)
-  if (first?.needs !== 'company' || others.length > 0 || introduced.test(before)) return true
-  if (first.comes !== 'week' || determiner.test(before) || !tellsTime(text, phrase)) return false
-  const isLast = /[a-z]/.test(phrase.text) && /\S $/.test(before) && /^\W*$/.test(text.slice(endOf(phrase)))
-  return phrases.some(namesHour) || (isLast && !otherSense.test(before))
+  if (determiner.test(before) || !tellsTime(text, phrase)) return false
+  const isLast = /\S $/.test(before) && !/[\p{L}\p{N}]/u.test(text.slice(endOf(phrase)).replace(/#\S+/g, ''))
+  const { comes } = phrase.words[0]!
+  if (comes === 'year') {
+    return isLast && !noDay.test(phrase.text) && phrases.every(other => other === phrase || !tellsTime(text, other))
+  }
+  if (comes !== 'week') return false
+  return phrases.some(namesHour) || (isLast && /[a-z]/.test(phrase.text) && !otherSense.test(before))
 }
 
 /** Whether the words say when something takes place. */

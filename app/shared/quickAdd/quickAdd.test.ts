@@ -238,6 +238,9 @@ describe('the assistant’s parser', () => {
     ['dentist mon 17', 'dentist', '2025-03-17', ''],
     ['dentist friday 14, 3pm', 'dentist', '2025-03-14 15:00', ''],
     ['course monday 17 to 19', 'course', '2025-03-17 17:00 / 2025-03-17 19:00', ''],
+    ['renew license 4/18', 'renew license', '2025-04-18', ''],
+    ['party 4/19 #family', 'party #family', '2025-04-19', ''],
+    ['tomorrow lesson 3/20', 'lesson 3/20', '2025-03-13', ''],
     ['Sat soccer 9am', 'soccer', '2025-03-15 09:00', ''],
     ['Mon gym 6pm', 'gym', '2025-03-17 18:00', ''],
     ['buy sun cream at 5pm', 'buy sun cream', '2025-03-12 17:00', ''],
@@ -263,6 +266,8 @@ describe('the assistant’s parser', () => {
     'notes of last friday',
     'buy 1/2 kg flour',
     'order 3/16 drill bit',
+    'drill bit 5/16',
+    'flour 3/4',
     '24/7 support plan',
     'call Mon Ami',
     'fix friday report',
@@ -424,6 +429,7 @@ test.each([
   ['send notes from last week', false],
   ['ask Bo about friday', false],
   ['buy christmas presents at 5', false],
+  ['renew license 12/18', true],
 ])('whether "%s" tells a day: %s', (data, names_day) => {
   expect(answerQuickadd({ data, ts, pm_bias: true, date_format: 'US' })).toMatchObject({ names_day, start: '' })
 })
