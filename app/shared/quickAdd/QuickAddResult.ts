@@ -28,7 +28,7 @@ export interface QuickaddReply {
   parsed_at?: number[]
   /** The text tells only an hour, as "at 5", or only how often, as "every week". */
   leaves_day_open: boolean
-  /** It tells a day, be it one that is not settled, as "next friday" on a tuesday, or only an end. */
+  /** It tells a day, be it one that is not settled, as "next friday" on a tuesday, only an end, or in another language. */
   names_day: boolean
 }
 

@@ -4,6 +4,7 @@ import { findOccasion, LONGEST_LINE, type Occasion } from './findOccasion'
 import { endOf, findPhrases, namesDay } from './findPhrases'
 import { findTimeWords } from './findTimeWords'
 import { hasCompany, tellsTime } from './isMeant'
+import { namesOtherDay } from './otherLanguages'
 import type { QuickaddOptions, QuickaddReply } from './QuickAddResult'
 import type { Place } from './TimeWords'
 
@@ -17,7 +18,7 @@ export function answerQuickadd(question: { data: string; ts: string } & Quickadd
   const found = data.length > LONGEST_LINE ? [] : findPhrases(data, findTimeWords(data, now, options))
   const phrases = found.filter(phrase => hasCompany(data, phrase, found))
   const telling = phrases.filter(phrase => tellsTime(data, phrase))
-  const hasDay = telling.some(namesDay)
+  const hasDay = telling.some(namesDay) || namesOtherDay(data)
   const occasion = findOccasion(data, phrases, now, options)
   const places = occasion?.places ?? []
   const [parsed_text = '', parsed_elsewhere = ''] = places.map(({ text }) => text.trim())

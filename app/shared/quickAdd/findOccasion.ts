@@ -5,6 +5,7 @@ import { possibleHours, type Hours } from './possibleHours'
 import { dayCodes, months, onDay } from './dayForms'
 import { endOf, findPhrases, namesDay, repeats, type Phrase } from './findPhrases'
 import { isBare, isMeant, isUnsettled } from './isMeant'
+import { namesOtherDay, otherLeadingWord } from './otherLanguages'
 import type { QuickaddOptions } from './QuickAddResult'
 import { units, type Meaning, type Place, type TimeWords } from './TimeWords'
 
@@ -51,8 +52,6 @@ const dayWords = new RegExp(
     '\\b(?:(?:mon|tues|wednes|thurs|fri|satur|sun)[day]{2,}|t[om]{2,}[orw]{3,})\\b',
     '\\d(?:st|nd|rd|th)\\b|\\d[./]\\d|\\d\\. \\w|\\bon \\d',
     `\\d\\W?${months}\\b|\\b${months}\\W{0,2}[\\d|]`,
-    '\\w[td]ag\\b|\\b(?:mittwoch|morgen|(?:lun|mar|mercre|jeu|vendre|same)di|dimanche|demain|domani|mañana|amanhã)',
-    '\\b(?:lunes|martes|mi[eé]rcoles|jueves|viernes|s[aá]bado|domingo|(?:lune|marte|mercole|giove|vener)d[iì]|sabato|domenica)',
   ].join('|'),
   'i',
 )
@@ -60,8 +59,8 @@ const dayWords = new RegExp(
 /** An hour alone would be today's: not beside "firday", "Freitag", "m/w" or "6.4", nor in "febuary 3 9:30". */
 function mayNameDay(text: string, hour: Phrase): boolean {
   const before = text.slice(0, hour.index)
-  if (/(?:\d|\b(?:Mo|Di|Mi|Do|Fr|Sa|So|[MTWFmtwf]|[Tt][hu])\.?),? $/.test(before) && /^\d/.test(hour.text)) return true
-  return dayWords.test(`${before}|${text.slice(endOf(hour))}`)
+  if (/(?:\d|\b(?:[MTWFmtwf]|[Tt][hu])\.?),? $/.test(before) && /^\d/.test(hour.text)) return true
+  return dayWords.test(`${before}|${text.slice(endOf(hour))}`) || namesOtherDay(text)
 }
 
 function readOccasion(phrases: Phrase[], text: string, now: Date, options: QuickaddOptions): Occasion | null {
@@ -149,7 +148,9 @@ const leadingWords = /(?:\b(?:due|on|by|before|at|from|for|starting|no later tha
 
 /** With "on" and "by" before them, and with the mark that would be left over. */
 function withLeadingWords(text: string, phrase: Phrase): Place {
-  const before = text.slice(0, phrase.index).replace(leadingWords, '')
+  const isFigures = /^[\d:./h –-]+$/.test(phrase.text)
+  const said = text.slice(0, phrase.index)
+  const before = (isFigures ? said.replace(otherLeadingWord, '') : said).replace(leadingWords, '')
   const after = text.slice(endOf(phrase))
   const [markBehind = ''] = (before.trim() ? null : /^ ?[:,–-](?= )/.exec(after)) ?? []
   const isLast = /^\s*(?:$|[,.;:!)])/.test(after)

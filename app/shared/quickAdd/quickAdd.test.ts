@@ -1,4 +1,4 @@
-import { format } from 'date-fns'
+import { addDays, format } from 'date-fns'
 import { describe, expect, test, vi } from 'vitest'
 import { answerQuickadd } from './answerQuickadd'
 import { NlpService, normalizeQuickAddResult, parseQuickAddText, type QuickAddResult } from './index'
@@ -214,6 +214,11 @@ describe('the assistant’s parser', () => {
     ['haircut in 2 wks', 'haircut', '2025-03-26', ''],
     ['haircut tmw at ten', 'haircut', '2025-03-13 10:00', ''],
     ['haircut at half past two', 'haircut', '2025-03-12 14:30', ''],
+    ['Treffen um 18:00', 'Treffen', '2025-03-12 18:00', ''],
+    ['Réunion à 18h', 'Réunion', '2025-03-12 18:00', ''],
+    ['завтрак 10:30', 'завтрак', '2025-03-12 10:30', ''],
+    ['quarterly report 5pm', 'quarterly report', '2025-03-12 17:00', ''],
+    ['call Om 5pm', 'call Om', '2025-03-12 17:00', ''],
     ['haircut friday at ten to five', 'haircut', '2025-03-14 16:50', ''],
     ['train 7:10 sat', 'train 7:10', '2025-03-15', ''],
     ['flight friday 5:15', 'flight 5:15', '2025-03-14', ''],
@@ -239,6 +244,7 @@ describe('the assistant’s parser', () => {
     ['dentist friday 14, 3pm', 'dentist', '2025-03-14 15:00', ''],
     ['course monday 17 to 19', 'course', '2025-03-17 17:00 / 2025-03-17 19:00', ''],
     ['renew license 4/18', 'renew license', '2025-04-18', ''],
+    ['Geschenk am 24.4.', 'Geschenk', '2025-04-24', ''],
     ['party 4/19 #family', 'party #family', '2025-04-19', ''],
     ['tomorrow lesson 3/20', 'lesson 3/20', '2025-03-13', ''],
     ['Sat soccer 9am', 'soccer', '2025-03-15 09:00', ''],
@@ -377,6 +383,13 @@ describe('the assistant’s parser', () => {
     'Kim 12.5.86',
     'dentiste mardi 14:00',
     'dentista mañana 10:00',
+    'dentista sabado 10:00',
+    'Réunion lun 18h',
+    'Réunion 3 mars 18:00',
+    'Dentysta w środę 14:30',
+    'Spotkanie jutro 18:00',
+    'Врач в среду 14:30',
+    '会議 明日 18:00',
   ])('"%s" has no date', data => {
     for (const date_format of ['US', 'EU']) {
       expect(answerQuickadd({ data, ts, pm_bias: true, date_format })).toMatchObject({ text: data, parsed_text: '' })
@@ -430,9 +443,20 @@ test.each([
   ['ask Bo about friday', false],
   ['buy christmas presents at 5', false],
   ['renew license 12/18', true],
+  ['Zahnarzt Freitag', true],
 ])('whether "%s" tells a day: %s', (data, names_day) => {
   expect(answerQuickadd({ data, ts, pm_bias: true, date_format: 'US' })).toMatchObject({ names_day, start: '' })
 })
+
+test.each('ar cs da de el es fa fi fr he hi hu id it ja ko nb nl pl pt ro ru sk sv th tr uk vi zh'.split(' '))(
+  'in the language "%s", an hour beside a day of the week is not today’s',
+  language => {
+    const weekday = new Intl.DateTimeFormat(language, { weekday: 'long' })
+    const lines = Array.from({ length: 7 }, (_, day) => `Ann ${weekday.format(addDays(now, day))} 18:00`)
+    const read = lines.map(data => answerQuickadd({ data, ts, pm_bias: false, date_format: 'EU' }))
+    expect(read).toMatchObject(lines.map(text => ({ text, start: '', names_day: true })))
+  },
+)
 
 test.each([
   ['10:00', 'take pills at 9', '12 21:00'],

@@ -1,0 +1,87 @@
+/**
+ * Only English dates are read. But beside a day in another language, "18:00" is no hour of today. "*" stands for any
+ * ending. All names are known without their accents, too.
+ */
+const days = {
+  arabic: 'غدا, غدًا, غداً, الاثنين, الثلاثاء, الأربعاء, الخميس, الجمعة, السبت, الأحد',
+  czech: 'zítra, pozítří, pondělí, úterý, středa, středu, čtvrtek, pátek, sobota, sobotu, neděle, neděli',
+  danish: 'imorgen, mandag, tirsdag*, onsdag*, torsdag*, fredag*, lørdag*, søndag*',
+  dutch: 'overmorgen, maandag*, dinsdag*, woensdag*, donderdag*, vrijdag*, zaterdag*, zondag*',
+  finnish: 'huomenna, ylihuomenna, maanantai*, tiistai*, keskiviik*, torstai*, perjantai*, lauantai*, sunnuntai*',
+  french: 'demain, lundi, mardi, mercredi, jeudi, vendredi, samedi, dimanche',
+  german: 'morgen, übermorgen, montag, montagabend, dienstag*, mittwoch*, donnerstag*, freitag*, samstag*, sonntag*',
+  greek: 'αύριο, μεθαύριο, δευτέρα, τρίτη, τετάρτη, πέμπτη, παρασκευή, σάββατο, κυριακή',
+  hebrew: 'מחר, מחרתיים, ב?שבת, ב?יום (?:ראשון|שני|שלישי|רביעי|חמישי|שישי|שבת)',
+  hindi: 'कल, परसों, सोमवार, मंगलवार, बुधवार, गुरुवार, शुक्रवार, शनिवार, रविवार',
+  hungarian:
+    'holnap*, hétfőn?, hétfőre, kedd, kedden, keddre, szerda, szerdán, szerdára, csütörtök*, péntek, pénteken, péntekre, szombat, szombaton, szombatra, vasárnap*, (?:január|február|március|április|május|június|július|augusztus|szeptember|október|november|december) \\d+',
+  indonesian: 'besok, senin, selasa, rabu, kamis, jumat, sabtu, minggu',
+  italian: 'domani, dopodomani, lunedì, martedì, mercoledì, giovedì, venerdì, sabato, domenica',
+  persian: 'فردا, شنبه, یکشنبه, دوشنبه, سه‌شنبه, چهارشنبه, پنجشنبه, جمعه',
+  polish:
+    'jutro, jutra, pojutrze, poniedzia*, wtorek, wtorku, środa, środę, środy, czwartek, czwartku, piątek, piątku, sobota, sobotę, soboty, niedziel*',
+  portuguese: 'amanhã, segunda, terça, quarta, quinta, sexta',
+  romanian: 'poimâine, luni, miercuri, joi, vineri, sâmbătă, duminică',
+  russian: 'завтра, послезавтра, понедельник*, вторник*, среда, среду, среды, четверг*, пятниц*, суббот*, воскресень*',
+  slovak: 'zajtra, pozajtra, pondelok, utorok, streda, stredu, štvrtok, piatok, nedeľa, nedeľu',
+  spanish: 'mañana, lunes, martes, miércoles, jueves, viernes, sábado, domingo',
+  swedish: 'imorgon, morgon, övermorgon, måndag, tisdag*, lördag*, söndag',
+  turkish: 'yarın, pazartesi*, çarşamba*, perşembe*, cuma, cumaya, cumartesi*, pazar',
+  ukrainian: 'післязавтра, понеділ*, вівтор*, середа, середу, середи, четвер, п.ятниц*, субот*, неділя, неділю, неділі',
+  vietnamese: 'ngày mai, thứ hai, thứ ba, thứ tư, thứ năm, thứ sáu, thứ bảy, chủ nhật',
+}
+
+/** Without their accents these are other words, as the state of Maine. */
+const accentedDays = 'mâine, marți, salı, thứ \\d'
+
+/** Behind a number, as in "3 mars". */
+const months = [
+  'januar, januari, januára, janvier, janv, janeiro, enero, gennaio, stycznia, ledna, ocak, ianuarie, января, січня, ιανουαρίου',
+  'februar, februari, februára, février, févr, fevereiro, febrero, febbraio, lutego, února, şubat, februarie, февраля, лютого, φεβρουαρίου',
+  'mars, marts, märz, maart, marzo, março, marca, března, mart, martie, maret, марта, березня, μαρτίου',
+  'avril, abril, aprile, apríla, kwietnia, dubna, nisan, aprilie, апреля, квітня, απριλίου',
+  'mai, mei, maj, maja, mája, mayo, maio, maggio, května, mayıs, мая, травня, μαΐου',
+  'juni, juin, junio, junho, giugno, czerwca, června, júna, haziran, iunie, июня, червня, ιουνίου',
+  'juli, juil, juillet, julio, julho, luglio, lipca, července, júla, temmuz, iulie, июля, липня, ιουλίου',
+  'août, agosto, augusti, augusta, sierpnia, srpna, ağustos, augustus, agustus, августа, серпня, αυγούστου',
+  'septembre, septiembre, setembro, settembre, septembra, września, září, eylül, septembrie, сентября, вересня, σεπτεμβρίου',
+  'oktober, októbra, octobre, octubre, outubro, ottobre, października, října, ekim, octombrie, октября, жовтня, οκτωβρίου',
+  'novembre, noviembre, novembro, novembra, listopada, listopadu, kasım, noiembrie, ноября, листопада, νοεμβρίου',
+  'dezember, desember, décembre, diciembre, dezembro, dicembre, decembra, grudnia, prosince, aralık, decembrie, декабря, грудня, δεκεμβρίου',
+  '*kuuta, tháng',
+  'يناير, فبراير, مارس, أبريل, مايو, يونيو, يوليو, أغسطس, سبتمبر, أكتوبر, نوفمبر, ديسمبر',
+  'בינואר, בפברואר, במרץ, באפריל, במאי, ביוני, ביולי, באוגוסט, בספטמבר, באוקטובר, בנובמבר, בדצמבר',
+]
+
+/** These are days only before an hour. */
+const shortDays =
+  'Mo|Di|Mi|Do|Fr|Sa|So|wo|vr|za|zo|lun|mer|jeu|ven|mié|jue|vie|sáb|gio|seg|qua|qui|пн|вт|ср|чт|пт|сб|вс|нд'
+
+/** No blanks stand around them. */
+const unspaced =
+  /明[日天後]|あした|[后後]天|曜|[周週][一二三四五六日天末]|星期|\d ?[月日号號월일](?![間间])|내일|모레|요일|พรุ่งนี้|วัน(?:จันทร์|อังคาร|พุธ|พฤหัส|ศุกร์|เสาร์|อาทิตย์)/
+
+/** "At" before "18:00", and "on" before "24.12.". With a capital letter it can be a name. */
+export const otherLeadingWord =
+  /(?<=\s)(?:um|à|a las|alle|às|om|kl\.?|klo|o|saat|pukul|lúc|v|в|о|στις|am|den|le|el|il|em|dia) $/u
+
+const withoutAccents = (names: string) =>
+  names
+    .normalize('NFD')
+    .replace(/\p{Mn}/gu, '')
+    .replaceAll('ı', 'i')
+    .normalize()
+const anyOf = (names: string) =>
+  [names, withoutAccents(names)].join(', ').replaceAll(', ', '|').replaceAll('*', '\\p{L}*')
+
+const named = `${anyOf(Object.values(days).join(', '))}|${accentedDays.replaceAll(', ', '|')}`
+const dayWords = new RegExp(
+  `(?<![\\p{L}\\p{M}])(?:${named}|(?<=\\d(?:\\.|er|º)? (?:de )?)(?:${anyOf(months.join(', '))}))(?![\\p{L}\\p{M}])`,
+  'u',
+)
+const shortDay = new RegExp(`(?<!\\p{L})(?:${shortDays})[.,]* \\d\\d?[:.h]`, 'u')
+
+/** Whether a text names a day in another language than English. */
+export function namesOtherDay(text: string): boolean {
+  return dayWords.test(text.toLowerCase()) || unspaced.test(text) || shortDay.test(text)
+}
