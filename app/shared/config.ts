@@ -48,6 +48,8 @@ export interface RuntimeConfig {
   linearApiUrl?: string
   trackingUrl: string
   trackingUrlV2: string
+  /** Of the web application. Without it, a cookie belongs to the address that sets it. */
+  cookieDomain?: string
   /** Without it, Jira's own. */
   jiraApiUrl?: string
   crashReportUrl?: string

@@ -14,6 +14,7 @@ export function deploymentOf(environment: Record<string, string | undefined>): P
     linearApiUrl: environment['VELNOR_LINEAR_API_URL'],
     crashReportUrl: environment['VELNOR_CRASH_REPORT_URL'],
     trackingUrlV2: environment['VELNOR_TRACKING_URL'] ?? '',
+    cookieDomain: environment['VELNOR_COOKIE_DOMAIN'],
     chatService: chatServiceOf(environment),
     supportEmail: environment['VELNOR_SUPPORT_EMAIL'],
     helpAddresses: {

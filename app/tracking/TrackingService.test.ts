@@ -3,15 +3,17 @@ import { createPinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createApp } from 'vue'
 import { installServices, type AppServices } from '@/services'
+import type { RuntimeConfig } from '@/shared/config'
 import type { Tab, View } from '@/shared/records'
 import { TrackingService } from './TrackingService'
 
 const send = vi.fn<typeof fetch>(() => Promise.resolve(new Response()))
 const sent = () => send.mock.calls.map(([, request]) => JSON.parse(request?.body as string) as Record<string, unknown>)
 
-function createTracking(trackingUrl: string, path = '/'): TrackingService {
+function createTracking(trackingUrl: string, path = '/', deployment: Partial<RuntimeConfig> = {}): TrackingService {
   history.replaceState(null, '', path)
-  const config = { platform: 'mobile', os: 'ios', version: '1.20.4', trackingUrl, trackingUrlV2: trackingUrl }
+  const addresses = { trackingUrl, trackingUrlV2: trackingUrl }
+  const config = { platform: 'mobile', os: 'ios', version: '1.20.4', ...addresses, ...deployment }
   const views: Partial<View>[] = [
     { id: 'archive', type: 'archive' },
     { id: 'mine', type: 'custom' },
@@ -66,6 +68,13 @@ test('a session begins with the first activity and again after a pause', () => {
   expect(starts()).toBe(2)
   expect(createTracking('').sessionId).toBe(tracking.sessionId)
   vi.useRealTimers()
+})
+
+test.each(['velnor.example', undefined])('on the web, cookies belong to the domain that is set: %s', cookieDomain => {
+  const write = vi.spyOn(document, 'cookie', 'set')
+  createTracking('', '/', { platform: 'web', cookieDomain })
+  expect(write.mock.lastCall?.[0].match(/(?<=domain=).*/)?.[0]).toBe(cookieDomain)
+  write.mockRestore()
 })
 
 test('each changed option of a list is one event', () => {

@@ -53,7 +53,7 @@ export class TrackingService {
 
   constructor(
     private readonly services: AppServices,
-    private readonly storage = new TrackingStorage(services.config.platform),
+    private readonly storage = new TrackingStorage(services.config.platform, services.config.cookieDomain),
   ) {
     const { version, os, platform } = services.config
     this.defaultProperties = {
