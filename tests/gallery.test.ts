@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import vue from '@vitejs/plugin-vue'
-import type { Browser, Page } from 'puppeteer-core'
+import type { Browser, KeyInput, Page } from 'puppeteer-core'
 import { createServer, type ViteDevServer } from 'vite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { colorTable } from '@/shared/constants'
@@ -90,6 +90,35 @@ test('a press beside a menu closes it and nothing else happens', async () => {
   expect(await opened()).toMatchObject({ layers: [] })
   await pressModalButton('left')
   expect(await opened()).toMatchObject({ layers: ['dialog'] })
+  await page.keyboard.press('Escape')
+  await expect.poll(opened, { timeout: 5000 }).toMatchObject({ layers: [] })
+})
+
+test('suggestions are chosen by the keys of the field above them', async () => {
+  const field = await page.waitForSelector('[aria-label="Suggested label"]')
+  async function type(text: string, ...keys: KeyInput[]): Promise<string> {
+    await field!.click({ count: 3 })
+    await page.keyboard.type(text)
+    for (const key of keys) await page.keyboard.press(key)
+    return field!.evaluate(input => (input as HTMLInputElement).value)
+  }
+  expect(await type('h', 'ArrowUp', 'Enter')).toBe('health')
+  expect(await type('h', 'ArrowDown', 'ArrowDown', 'Enter')).toBe('house')
+  expect(await type('hx', 'ArrowDown', 'Enter')).toBe('hx')
+})
+
+test("a dialog's page is published, made private and taken out by its menu", async () => {
+  const choose = async (row: string) => {
+    await button('Plans for June').click()
+    const rows = await page.$$eval('[role="dialog"] [role="menuitem"]', found => found.map(e => e.textContent.trim()))
+    await page.locator(`[role="dialog"] [role="menuitem"]::-p-text(${row})`).click()
+    return rows
+  }
+  await button('Modal with a page').click()
+  expect(await choose('Publish')).toEqual(['Publish', 'Open', 'Clear'])
+  expect(await choose('Unpublish')).toEqual(['Unpublish', 'Open', 'Clear'])
+  await choose('Clear')
+  await page.waitForSelector('[role="dialog"] ::-p-text(No page)')
   await page.keyboard.press('Escape')
   await expect.poll(opened, { timeout: 5000 }).toMatchObject({ layers: [] })
 })
