@@ -224,16 +224,17 @@ test('the date of a task is reached by keys, keeps its time on another day, and 
   await eventually(async () => expect(await written()).toContain('FREQ=DAILY'))
 })
 
-test('a built-in view that is shown differently becomes one of its own, with the same pages', async () => {
+test('a built-in view that is shown differently becomes one view of its own, with the same pages', async () => {
   await openView('All Pages')
   await click('.controls-button')
   await click(`${controls} ::-p-text(Has Tasks)`)
-  await click(`${controls} ::-p-text(Show Tasks)`)
+  await page.locator(`${controls} ::-p-text(Show Tasks)`).click({ count: 2 })
   // The controls open anew in its own tab, and Escape is meant for those.
   await page.waitForSelector('.page-list h1::-p-text(All Pages 2)')
   await press('Escape')
   await page.waitForSelector('[aria-label="Remove filter Tasks"]')
   await expectTitles('Rome')
+  expect(await tilesNamed('All Pages 3')).toBe(0)
 })
 
 test('a view that is deleted on another device leaves no tab behind', async () => {

@@ -11,6 +11,7 @@ import type {
   ViewRuleGroup,
 } from '@/shared/records'
 import { useDocumentStore, useViewStore } from '@/store'
+import { makeOne } from '@/ui/focus/makeOne'
 import { EntityController } from '../EntityController'
 import {
   DEFAULT_VIEW_ICON,
@@ -139,7 +140,11 @@ export class ViewEntityService extends EntityController<View> {
   async update(change: ViewChange, filterDefinition: readonly ViewRule[] = []): Promise<void> {
     const original = defaultViews().find(({ id }) => id === change.id)
     if (!original) return this.store.update(change)
+    // Until the copy is there, whoever presses on still sees the built-in one, and would get one more copy each time.
+    await makeOne(() => this.openCopy(original, change, filterDefinition))
+  }
 
+  private async openCopy(original: View, change: ViewChange, filterDefinition: readonly ViewRule[]): Promise<void> {
     const copy: View = { ...original, ...change, id: crypto.randomUUID(), isDefault: false, type: ViewType.CUSTOM }
     if (copy.name === original.name) copy.name = this.nextName(original.name)
     if (change.editing) this.drafts.add(copy.id)
