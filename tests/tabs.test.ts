@@ -94,6 +94,12 @@ test('tabs are opened, dragged, resized and closed by hand, and come back after 
   expect(Math.abs((await widthOfGroup(1)) - width)).toBeLessThan(4)
 })
 
+/** Where a tab has its cross as soon as it is touched. */
+async function crossOf(title: string): Promise<Point> {
+  const { x, y, width } = await boxOf(application.page, `[role="tab"][title="${title}"]`)
+  return { x: x + width - 13, y: y + 13 }
+}
+
 test.each(['mouse', 'finger'])('several tabs are closed by pressing in one place with a %s', async means => {
   const { page } = application
   // So narrow that they have to share the room, and the strip is scrolled to its end.
@@ -103,10 +109,13 @@ test.each(['mouse', 'finger'])('several tabs are closed by pressing in one place
     await page.locator(`#sidebar [role="treeitem"][title="${title}"]`).click({ button: 'middle' })
   await page.locator('[role="tab"][title="Elba"]').click()
   await expectStrips('My Day*', 'Baltic, Crete, Alps, Delos, Elba*')
-  const box = await boxOf(page, '[role="tab"][title="Alps"]')
-  const [x, y] = [box.x + box.width - 13, box.y + 13]
+  const { x, y } = await crossOf('Alps')
   // A mouse that lies elsewhere does not count meanwhile.
   await page.mouse.move(450, 400)
+  if (means === 'finger') {
+    await page.touchscreen.tap(x, y)
+    await expectStrips('My Day*', 'Baltic, Crete, Alps*, Delos, Elba')
+  }
   for (let tabs = 4; tabs > 1; tabs--) {
     await (means === 'finger' ? page.touchscreen.tap(x, y) : page.mouse.click(x, y))
     await page.waitForFunction(
@@ -115,4 +124,12 @@ test.each(['mouse', 'finger'])('several tabs are closed by pressing in one place
       tabs,
     )
   }
+})
+
+test('a finger that has closed tabs in one place still shows another one by its end', async () => {
+  const { page } = application
+  await page.setViewport({ width: 1400, height: 700 })
+  const { x, y } = await crossOf('Baltic')
+  await page.touchscreen.tap(x, y)
+  await expectStrips('My Day*', 'Baltic*, Crete')
 })

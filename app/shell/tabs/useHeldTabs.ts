@@ -9,16 +9,20 @@ const GAP = 2
  * not scrolled, until the pointer or finger is elsewhere, or a tab is added.
  */
 export function useHeldTabs(strip: Ref<HTMLElement | null>, tabs: Ref<Tab[]>) {
-  /** The width of each tab and of all that can be scrolled, in pixels. */
-  const held = shallowRef<{ tab: number; strip: number }>()
+  /** The width of each tab and of all that can be scrolled, in pixels. `next` is the tab that comes to the closed one. */
+  const held = shallowRef<{ tab: number; strip: number; next?: string }>()
   const release = () => (held.value = undefined)
 
   function hold(closing: Tab): void {
     const { width } = strip.value!.querySelector('.tab')!.getBoundingClientRect()
     const place = tabs.value.indexOf(closing)
     const isLast = place === tabs.value.length - 1
-    // Those before the last one share its room.
-    held.value = { tab: isLast ? width + (width + GAP) / place : width, strip: strip.value!.scrollWidth }
+    held.value = {
+      // Those before the last one share its room.
+      tab: isLast ? width + (width + GAP) / place : width,
+      strip: strip.value!.scrollWidth,
+      next: tabs.value[isLast ? place - 1 : place + 1]?.id,
+    }
   }
 
   /** Not "mouseleave": when tabs move under a finger, it comes for a mouse that lies elsewhere. */
