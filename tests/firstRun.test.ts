@@ -122,6 +122,34 @@ test('whoever does what the starter pages say finds what they promise', async ()
   }
 }, 60_000)
 
+test('a name for another vault is there again later, and meanwhile a calendar by address is added to the open one', async () => {
+  const { page } = application
+  const click = (selector: string) => page.locator(selector).click()
+  async function openNewVault(): Promise<void> {
+    await click('[aria-label="Vault Notes"]')
+    await click('[role="menuitem"] ::-p-text(New Vault)')
+    await click('[role="dialog"] ::-p-text(Start with clean slate)')
+    await page.waitForSelector('[aria-label="Vault Name"]:focus')
+  }
+  await openNewVault()
+  await page.keyboard.type('Garden')
+  await page.keyboard.press('Escape')
+
+  await click('[aria-label="Vault Notes"]')
+  await click('[role="menuitem"] ::-p-text(Settings)')
+  await click('[role="dialog"] ::-p-text(Calendars)')
+  await click('::-p-text(Add Calendar)')
+  await click('::-p-text(Add Calendar from URL)')
+  await page.locator('[aria-label="Address of the calendar"]').fill('http://127.0.0.1:1/team.ics')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('::-p-text(team.ics)')
+  await page.keyboard.press('Escape')
+
+  await openNewVault()
+  expect(await page.$eval('[aria-label="Vault Name"]', field => (field as HTMLInputElement).value)).toBe('Garden')
+  await page.keyboard.press('Escape')
+}, 60_000)
+
 test('who writes while a large folder is still being read goes on in its pages, and makes none a second time', async () => {
   const today = `My Day/${toDayKey(new Date())}.md`
   const many = Array.from({ length: 1500 }, (_, at): [string, string] => [

@@ -1,4 +1,4 @@
-import { onBeforeUnmount, ref } from 'vue'
+import { ref } from 'vue'
 import { VaultInVault } from '@/entities/vault/VaultEntityService'
 import { useServices } from '@/services'
 import { useAuthStore, useOnboardingStore } from '@/store'
@@ -12,8 +12,6 @@ export function useVaultCreation(source: 'Onboarding' | 'New Vault') {
   const services = useServices()
   const { cloudService, config, entities, utils } = services
   const loading = ref(false)
-  // Choices for a vault that was not made after all are not meant for the open one.
-  if (source === 'New Vault') onBeforeUnmount(() => utils.onboarding.clearNewVault())
 
   async function createVault(): Promise<boolean> {
     if (loading.value) return false
