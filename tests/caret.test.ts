@@ -203,6 +203,25 @@ test('whoever opens a page again goes on where they wrote, also after a restart'
   await expectFile('Trip', /last words(, more)+ here too and on and on\s*$/)
 })
 
+test('after a look into the search the next letter stands where one wrote, however busy the window is', async () => {
+  await find('Soup')
+  await press('Control', 'End')
+  for (const milliseconds of [0, 300]) {
+    await press('Control', 'k')
+    await page.waitForSelector('[role=search] input:focus')
+    await page.evaluate(milliseconds => {
+      const work = () => {
+        const end = performance.now() + milliseconds
+        while (performance.now() < end);
+      }
+      document.addEventListener('focusin', () => queueMicrotask(work), { once: true })
+    }, milliseconds)
+    await press('Escape')
+    await type('!')
+  }
+  await expectFile('Soup', /\w!!\s*$/)
+})
+
 test('a long page that was only read comes back where it was scrolled to, and has the caret', async () => {
   await find('Novel')
   const { x, y } = await boxOf(page, '.ProseMirror')

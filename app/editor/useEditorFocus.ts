@@ -38,6 +38,7 @@ export function useEditorFocus(controller: ShallowRef<EditorController | null>, 
       isShown: () => isActive.value,
       isEditable,
       focus: () => enter('start', false),
+      goOn: () => controller.value?.editor.view.focus(),
     }),
   )
 

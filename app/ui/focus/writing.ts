@@ -22,6 +22,8 @@ export interface PageText {
   isEditable: () => boolean
   /** Puts the caret back to where it was. */
   focus: () => void
+  /** Gives it the focus with all that was selected in it. */
+  goOn: () => void
 }
 
 const texts = shallowReactive(new Set<PageText>())
@@ -154,7 +156,10 @@ export function returnToText(): boolean {
 export function returnFocus(place: HTMLElement | null): void {
   if (place) {
     const wasClicked = clicked.has(place)
-    place.focus({ preventScroll: true })
+    const text = [...texts].find(text => text.element() === place)
+    // The browser alone would put the caret at the start of the page, and the next letter would stand there.
+    if (text) text.goOn()
+    else place.focus({ preventScroll: true })
     return noteClick(place, wasClicked)
   }
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
