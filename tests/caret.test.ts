@@ -195,6 +195,9 @@ test('whoever opens a page again goes on where they wrote, also after a restart'
   await find('Trip')
   await type(' on')
   await find('Soup')
+  // The pause after which it is stored. On a busy machine the browser ends a window that has yet to store something.
+  await wait(1000)
+  await page.evaluate(() => void (Storage.prototype.setItem = () => {}))
   await application.restart()
   page = application.page
   await page.waitForSelector('.ProseMirror:focus')

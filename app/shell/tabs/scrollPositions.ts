@@ -1,3 +1,4 @@
+import { debounce } from 'lodash-es'
 import { isRecord } from '@/shared/isRecord'
 import { BrowserStorage } from '@/storage/AppStorage'
 
@@ -8,6 +9,8 @@ const ANY_TAB = 'any'
 /** Of how many pages that is known. */
 const MOST_PAGES = 500
 const CARET = 'caret of '
+/** Milliseconds. After such a pause the positions are stored, since the browser can end a window without a word. */
+const PAUSE = 500
 
 /** How far the page of a tab is scrolled. */
 export const PAGE_SCROLL = 'page'
@@ -21,18 +24,29 @@ export class ScrollPositions {
   private readonly storage = new BrowserStorage()
   /** The positions that the last window has left, by the ids that its tabs had. */
   private readonly former = this.storage.get(STORED)
+  private areTabsBack = false
+  private readonly storeSoon = debounce(() => this.store(), PAUSE)
 
   constructor() {
     this.bringBack(ANY_TAB, ANY_TAB)
-    window.addEventListener('pagehide', () => {
-      const entries = [...this.positions].map(([tabId, ofTab]) => [tabId, Object.fromEntries(ofTab)])
-      this.storage.set(STORED, Object.fromEntries(entries))
-    })
+    window.addEventListener('pagehide', () => this.store())
+  }
+
+  private store(): void {
+    const entries = [...this.positions].map(([tabId, ofTab]) => [tabId, Object.fromEntries(ofTab)])
+    const awaited = !this.areTabsBack && isRecord(this.former) ? this.former : {}
+    this.storage.set(STORED, { ...awaited, ...Object.fromEntries(entries) })
+  }
+
+  /** Called once the saved tabs are open again. Until then their positions stay stored under their former ids. */
+  tabsAreBack(): void {
+    this.areTabsBack = true
   }
 
   set(tabId: string, position: number, key: string): void {
     const ofTab = this.positions.get(tabId) ?? new Map<string, number>()
     this.positions.set(tabId, ofTab.set(key, position))
+    this.storeSoon()
     if (!key.startsWith(CARET) || tabId === ANY_TAB) return
 
     const carets = this.positions.get(ANY_TAB)

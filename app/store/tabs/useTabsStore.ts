@@ -82,6 +82,7 @@ export const useTabsStore = defineStore('tabs', () => {
     if (!early) clear()
     layoutVaultId = activeVaultId()
     const restored = restoreGroups(tabSettings, early && getters.groupByTabId(early.id))
+    services.tabs.scrollPositions.tabsAreBack()
     const shown = early ?? restored ?? openMyDay()
     activateTab(shown)
     history.restart({
