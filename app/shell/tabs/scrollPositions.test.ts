@@ -4,9 +4,9 @@ import { PAGE_SCROLL, ScrollPositions } from './scrollPositions'
 
 test('a window that is ended before its tabs are back leaves them their positions', () => {
   vi.useFakeTimers()
-  const window = new ScrollPositions()
-  window.tabsAreBack()
-  window.set('a', 7, PAGE_SCROLL)
+  const last = new ScrollPositions()
+  last.tabsAreBack()
+  last.set('a', 7, PAGE_SCROLL)
   vi.runAllTimers()
 
   new ScrollPositions().set('early', 1, PAGE_SCROLL)
