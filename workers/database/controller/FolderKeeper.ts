@@ -181,8 +181,8 @@ export class FolderKeeper {
    */
   private async isToJoin(vaultId: string): Promise<boolean> {
     const { Documents, Projects } = this.context.$deviceService
-    const database = Documents.database(vaultId)
-    if (await isJoined(database)) return false
+    const known = await isJoined(Documents.database(vaultId))
+    if (known !== undefined) return !known
     const tables = [Documents, Projects].map(repository => repository.table(vaultId))
     const counts = await Promise.all(tables.map(async table => (await table.count()) > (await table.count('filepath'))))
     return counts.includes(true)
@@ -195,6 +195,7 @@ export class FolderKeeper {
       database.awaitsJoin = false
       return Promise.resolve()
     })
+    await noteJoined(database, false)
     const reporter = this.createReporter(vault.id, CloudVaultState.IMPORTING_NEW_CHANGES)
     await this.createMDImporter(vault, reporter).adoptFolder()
     await this.writeAll(vault)

@@ -101,7 +101,7 @@ export class VaultImporter {
       if (!listed) return
       const owners = await readOwners(this.context, id)
       const left = await trashDeleted(this.tools, listed, owners)
-      const adopted = await adoptFiles(this.tools, left, owners)
+      await adoptFiles(this.tools, left, owners)
       await placeAnew(this.tools)
 
       const placed = await this.tools.loader.listDir(filepath!)
@@ -109,8 +109,8 @@ export class VaultImporter {
       // Directories of deleted folders may have held files that are elsewhere by now.
       const entries = await trashDeleted(this.tools, placed, owners)
       const present = await readStoredFiles(this.context, id)
-      const isUnchanged = (page: StoredPage, entry: FolderEntry) => adopted.has(page.id) || isAsStored(page, entry)
-      await this.importEntries(await withoutLeftFiles(this.tools, entries, present), present, isUnchanged)
+      // Stored pages are written over their files next, and take in then what others have put there.
+      await this.importEntries(await withoutLeftFiles(this.tools, entries, present), present, () => true)
       await this.noteComparison(entries)
     })
   }

@@ -17,21 +17,16 @@ import { takeTexts } from './takeTexts'
  * as new files, every page would be there twice.
  *
  * Whoever calls this has to write all records into the folder afterwards. If a file is deleted before that, its page
- * must get a new one and not be deleted as well. Answers the ids of the pages that have their files again. These hold
- * nothing by now that the pages have yet to get.
+ * must get a new one and not be deleted as well.
  */
-export async function adoptFiles(
-  tools: ImportTools,
-  entries: FolderEntry[],
-  owners: KnownOwners,
-): Promise<Set<string>> {
+export async function adoptFiles(tools: ImportTools, entries: FolderEntry[], owners: KnownOwners): Promise<void> {
   const { context, vault } = tools
   const { Projects, Documents } = context.$deviceService
   const { pages, folders } = await readStoredFiles(context, vault.id)
   const isComplete =
     (await Documents.table(vault.id).count()) === pages.size &&
     (await Projects.table(vault.id).count()) === folders.size
-  if (isComplete) return new Set()
+  if (isComplete) return
 
   const named = new Map(entries.flatMap(entry => (entry.failure ? [] : [[entry.filepath, entry]])))
   for (const path of [...pages.keys(), ...folders.keys()]) named.delete(path)
@@ -47,7 +42,6 @@ export async function adoptFiles(
   // The texts name pictures, which have to be known by then.
   await adoptImages(tools, free, read)
   await takeTexts(tools, read, owners)
-  return new Set(read.map(({ page }) => page.id))
 }
 
 async function adoptFolders({ context, vault }: ImportTools, free: FreeFiles): Promise<void> {

@@ -2,7 +2,7 @@ import { chmodSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import type { StoredDocument } from '@/shared/records'
+import type { StoredDocument, Vault } from '@/shared/records'
 import { toDayKey } from '@/shared/dates/days'
 import type { VaultFileRequest } from '@/shared/vaultFolder'
 import { FOLDER_STATE } from '../databases/vaultSchema'
@@ -265,6 +265,32 @@ test('a folder that a vault takes up again gives each page its file, also when t
     ['c', disk.in('c.md')],
   ])
   expect(disk.files()).toEqual(['Notes', 'Notes/a.md', 'Notes/b.md', 'c.md'])
+})
+
+test('velnor ends while a vault takes up its folder again: the next start goes on with that, and no later one', async () => {
+  disk.put('Plan.md', 'Text')
+  await openFolder()
+  await load()
+  const { window } = application
+  const { folders, Projects, Documents } = window.controller
+  await window.save('', 'vaults', { id: disk.id, filepath: null })
+  await window.ask('database remove filepath from entities', { payload: { vaultId: disk.id } })
+  const [{ id }] = (await application.pages()) as [StoredDocument]
+  await window.save(disk.id, 'documents', { id, content: '<p>Text</p><p>newer</p>' })
+  const vault = (await window.save('', 'vaults', { id: disk.id, filepath: disk.path })) as unknown as Vault
+  const writeAll = vi.spyOn(Projects, 'syncAllToDevice').mockRejectedValueOnce(new Error('ended'))
+  await expect(folders.syncContentToDevice(vault)).rejects.toThrow('ended')
+
+  disk.put('Plan.md', 'Text\nby others')
+  await folders.importLocalChanges(vault)
+  expect(disk.read('Plan.md')).toBe('Text\nnewer\nby others')
+  await folders.importLocalChanges(vault)
+  // An older version has noted no more than this.
+  await Documents.database(disk.id).write([FOLDER_STATE], {}, async transaction => {
+    await transaction.table(FOLDER_STATE).put({ id: 'joined' })
+  })
+  await folders.importLocalChanges(vault)
+  expect(writeAll).toHaveBeenCalledTimes(2)
 })
 
 test('a page that is being saved while its vault gets a folder has its file there too', async () => {
