@@ -660,3 +660,23 @@ test('logging out takes the vault from this device and from no other', async () 
   await expect.poll(() => phone.window.list('', 'vaults'), patiently).toHaveLength(1)
   await agreeOn('documents', [{ id: 'meanwhile' }, { id: 'plan' }])
 })
+
+test('settings that somebody has left on a device go to a new account, and to none that has its own', async () => {
+  const { account, laptop, phone } = await start()
+  const set = ({ window }: Device, fields: object) => window.save('', 'appSettings', { id: 'appSettings', ...fields })
+  const settings = async ({ window }: Device) => (await window.list('', 'appSettings'))[0]
+  await set(laptop, { theme: 'LIGHT' })
+  await expect.poll(() => settings(phone), patiently).toMatchObject({ theme: 'LIGHT' })
+
+  await phone.window.ask('database logout')
+  await set(phone, { theme: 'OS', appColor: 'red' })
+  const newcomer = await backend.register()
+  await phone.signIn(backend, newcomer)
+  devices.push(await Device.join(backend, newcomer))
+  await expect.poll(() => settings(devices[2]!), patiently).toMatchObject({ theme: 'OS' })
+
+  await phone.window.ask('database logout')
+  await phone.signIn(backend, account)
+  await expect.poll(() => settings(phone), patiently).toMatchObject({ theme: 'LIGHT' })
+  expect(await settings(phone)).toEqual(await settings(laptop))
+})

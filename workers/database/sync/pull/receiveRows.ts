@@ -100,7 +100,7 @@ function listOpened(rows: (OpenedRow | null)[]): SyncedRecord[] {
 
 function arrive(pull: Pull, service: SyncableService, known: Held, revision: number, row: OpenedRow | null): Arrival {
   const { stored, state } = known
-  const isReplaced = stored && row && service.prevails?.(stored, row.opened)
+  const isReplaced = stored && row && service.prevails?.(stored, row.opened, state)
   const held = isReplaced
     ? { ...known, edit: undefined, state: { table: state.table, key: state.key, revision } }
     : known

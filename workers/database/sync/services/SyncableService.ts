@@ -1,6 +1,7 @@
 import type { ChangeType } from '@/shared/records'
 import type { BaseIndexedDB } from '../../base/BaseIndexedDB'
 import type { CommonFields } from '../../base/Fields'
+import type { CloudState } from '../protocol/cloudStates'
 import type { CloudWrapper } from '../protocol/CloudWrapper'
 import type { Arrival, Held, Pull } from '../pull/Arrival'
 import type { OpenedRow } from '../pull/decryptIncomingData'
@@ -84,7 +85,7 @@ export interface SyncableService extends ArrivalSteps {
   /** Whether a row of the cloud, or with null its deletion, concerns this device. */
   takes?(stored: SyncedRecord | null, row: SyncedRecord | null): boolean
   /** Whether the row replaces all that was changed here, or was lost in the cloud. */
-  prevails?(stored: SyncedRecord, row: SyncedRecord): boolean
+  prevails?(stored: SyncedRecord, row: SyncedRecord, state: CloudState): boolean
   /**
    * A backup has brought back a record that this device knows as deleted. Deletes it again in the cloud, unless somebody
    * has used it after that revision, and answers whether it is gone. Without this the deletion is sent as any other.

@@ -70,7 +70,11 @@ export function configSyncableServices(context: WorkerContext): SyncableService[
         return Promise.resolve()
       },
     },
-    describe('app-settings', 'app-settings', AppSettings),
+    {
+      ...describe('app-settings', 'app-settings', AppSettings),
+      // Those that are here when somebody signs in may be another person's.
+      prevails: (_stored, _row, { revision }) => revision === undefined,
+    },
     describe('recovery-keys', 'recovery-keys', RecoveryKeys),
   ]
 }
