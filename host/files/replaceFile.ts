@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { existsSync, lstatSync, mkdirSync, renameSync, rmSync, utimesSync, type Stats } from 'node:fs'
-import { access, chmod, copyFile, constants, lstat, rm, utimes, writeFile } from 'node:fs/promises'
+import { access, chmod, chown, copyFile, constants, lstat, rm, utimes, writeFile } from 'node:fs/promises'
 import { dirname, join, parse, sep } from 'node:path'
 import { FileFailureCode, pathCandidates, type FileMetadata } from '@/shared/vaultFolder'
 import { scopedLogger } from '../log/scopedLogger'
@@ -191,11 +191,16 @@ async function tryToSetTimestamps(path: string, { created, modified }: Timestamp
   await utimes(path, modified / 1000, modified / 1000)
 }
 
-/** Copies the file's permissions. Fails for a read-only file, which a rename would replace all the same. */
+/**
+ * Copies the file's group and permissions, by which others may have it too. Fails for a read-only file, which a rename
+ * would replace all the same.
+ */
 async function keepMode(path: string, replacement: string): Promise<void> {
   const stats = await lstat(path).catch(() => null)
   if (!stats?.isFile()) return
   await access(path, constants.W_OK)
+  // Refused for a group that this person does not belong to.
+  await chown(replacement, -1, stats.gid).catch(() => undefined)
   await chmod(replacement, stats.mode)
 }
 

@@ -1,5 +1,6 @@
 import {
   chmodSync,
+  chownSync,
   closeSync,
   existsSync,
   mkdirSync,
@@ -7,6 +8,7 @@ import {
   readdirSync,
   renameSync,
   rmSync,
+  statSync,
   symlinkSync,
   truncateSync,
   utimesSync,
@@ -275,6 +277,16 @@ test('of two files of one page the later goes with its folder into one that anot
   await vault.ask['project:update']({ oldObj: folder, mods: { ...folder, filepath: vault.in('Work') } })
   const found = Object.keys(texts).map(name => vault.read(name))
   expect(found).toEqual(['early', 'early', 'late', 'late'])
+})
+
+/** One to which this person may give files. */
+const group = process.getuid?.() === 0 ? 4321 : process.getgroups?.().find(id => id !== process.getgid!())
+test.skipIf(!group)('a page that others have by a group stays in it', async () => {
+  vault.put('Plan.md', 'Hi')
+  chownSync(vault.in('Plan.md'), -1, group!)
+  await vault.ask['entity:update']({ oldObj: vault.page('Plan.md', 'Hi'), mods: vault.page('Plan.md', 'Hi, all') })
+  expect(vault.read('Plan.md')).toBe('Hi, all')
+  expect(statSync(vault.in('Plan.md')).gid).toBe(group)
 })
 
 test('a file that cannot be read is not taken for an empty page', async () => {
