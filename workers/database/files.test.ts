@@ -69,6 +69,27 @@ test('writes that have failed for long are made up for soon after another one su
   }
 })
 
+test('a file that may not be changed is named when it fails again after a pause, until it is written', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  try {
+    const statuses = () => window.sentTo('store dispatch:vault/setVaultStatus') as { refusedFile?: string | null }[]
+    const named = () => statuses().flatMap(({ refusedFile = [] }) => refusedFile)
+    window.disk.failure = { code: 'no access', message: 'EBUSY' }
+    await save(page('A'))
+    await vi.waitFor(() => expect(vi.getTimerCount()).toBeGreaterThan(0))
+    await save({ id: 'A', ...{ content: '<p>more</p>' } })
+    await window.controller.Documents.files.settled(vault.id, 'A')
+    expect(named()).toEqual([])
+    await vi.advanceTimersByTimeAsync(5000)
+    await vi.waitFor(() => expect(named()).toEqual([`${vault.filepath}/A.md`]))
+    window.disk.failure = undefined
+    await save({ id: 'A', ...{ content: '<p>free</p>' } })
+    await vi.waitFor(() => expect(named().slice(1)).toEqual([null]))
+  } finally {
+    vi.useRealTimers()
+  }
+})
+
 test('changes during a write go together into the next one, and the last state wins', async () => {
   let goOn = () => {}
   window.disk.pause = new Promise(resolve => (goOn = resolve))

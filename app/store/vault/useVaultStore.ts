@@ -27,6 +27,8 @@ export interface VaultStatus {
   status?: VaultProgress
   /** Whether the vault's folder cannot be found: it was deleted, or its disk is not plugged in. */
   isFolderAway?: boolean
+  /** The path of a file that may not be changed: it is protected, or another program holds it. */
+  refusedFile?: string | null
   /** Whether the folder is being compared with the vault, which can bring thousands of records. */
   isImporting?: boolean
   /** Whether the search knows the names of all that the import brings. */

@@ -78,6 +78,8 @@ export class FileWrites<Row extends { id: string }> {
   private readonly queue = new KeyedQueue()
   private readonly pauses = new Map<string, number>()
   private readonly retries = new Map<string, ReturnType<typeof setTimeout>>()
+  /** By vault, the record whose file the window names because it may not be changed. */
+  private readonly refused = new Map<string, string>()
 
   /** Writes that the host is busy with, by vault and record. */
   private readonly current = new Map<string, Write>()
@@ -302,6 +304,7 @@ export class FileWrites<Row extends { id: string }> {
     if (this.repository.placing === 'alone') await this.writeInOrder(vaultId, jobs)
     else await this.writeTogether(vaultId, jobs)
     failures.push(...jobs.flatMap(({ failure }) => failure ?? []))
+    this.tellRefused(vaultId, jobs)
     unread.push(...jobs.filter(job => job.unread))
     const written = jobs.filter(job => !job.failure && !job.unread)
     if (written.length > 0) this.repository.context.$deviceService.folders.hastenOwedWrites(vaultId)
@@ -522,12 +525,32 @@ export class FileWrites<Row extends { id: string }> {
     this.repository.context.emit('toast', 'message', { message })
   }
 
-  /** The person is told at the first failure, and not again until a write has succeeded. */
+  /** The window names a file for as long as it may not be changed. At first another program may only hold it for a moment. */
+  private tellRefused(vaultId: string, jobs: Job<Row>[]): void {
+    const isRepeated = (this.pauses.get(vaultId) ?? 0) > FIRST_RETRY
+    const refused = jobs.find(({ failure }) => isRepeated && failure?.code === FileFailureCode.NO_ACCESS)
+    const known = this.refused.get(vaultId)
+    const isWritten = jobs.some(({ owed, failure, unread }) => owed.recordId === known && !failure && !unread)
+    if (!refused && !isWritten) return
+
+    if (refused) this.refused.set(vaultId, refused.owed.recordId)
+    else this.refused.delete(vaultId)
+    // Others that were held with it may be free as well.
+    if (!refused) this.retrySoon(vaultId)
+    const refusedFile = refused ? pathOf(refused.record ?? refused.owed.onDisk) : null
+    this.repository.context.emit('store', 'dispatch:vault/setVaultStatus', { vaultId, refusedFile })
+  }
+
+  /**
+   * The person is told at the first failure, and not again until a write has succeeded. Of a disk that is away and a file
+   * that may not be changed the window tells itself.
+   */
   private reportUnwritten(vaultId: string, { code, message }: FileFailure): void {
     console.warn(`Files of ${this.repository.tableName} in vault ${vaultId} could not be written: ${message}`)
     const reason = code === FileFailureCode.NO_SPACE ? 'The disk is full.' : 'The vault folder could not be written.'
     const text = `${reason} Your changes are kept here and written as soon as possible.`
-    if (code !== FileFailureCode.UNAVAILABLE) this.repository.context.emit('toast', 'message', { message: text })
+    const isShown = code === FileFailureCode.UNAVAILABLE || code === FileFailureCode.NO_ACCESS
+    if (!isShown) this.repository.context.emit('toast', 'message', { message: text })
   }
 
   private retryLater(vaultId: string, failure: FileFailure): void {
