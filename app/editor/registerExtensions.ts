@@ -91,7 +91,8 @@ function basic(createInstance: Factory): void {
  *
  * To add a kind of block: define its node in `app/shared/pageHtml/schema/` and add it to `pageExtensions` there. Here,
  * extend that node with its look and its keys (`embeds/video/createYoutube.ts` is a short example) and register it. A
- * command behind "/" goes into `slash/slashCommands.ts`, the markdown of the node into `workers/markdown/`.
+ * command behind "/" goes into `slash/slashCommands.ts`, the markdown of the node into `app/shared/markdown/`, where it is
+ * read, and `workers/markdown/writer/`.
  *
  * The order counts in two ways. Of two extensions of the same priority that handle a key or a paste, the later one is
  * asked first. And marks are nested in the stored text in this order, which must be the one of `pageExtensions`.

@@ -1,11 +1,11 @@
 import type { Node } from '@tiptap/pm/model'
 import { expect, test } from 'vitest'
+import { createNode } from '@/shared/markdown/pageNodes'
 import { writePageHtml } from '@/shared/pageHtml'
 import { withoutMadeIds } from '@/shared/pageHtml/fixtures'
 import { createConversionContext } from './ConversionContext'
 import { EntityStorage } from './entityIndex/EntityStorage'
 import { RandomPages } from './fixtures/RandomPages'
-import { createNode } from './pageNodes'
 import { readMarkdown } from './reader/readMarkdown'
 import { writeMarkdown } from './writer/writeMarkdown'
 

@@ -1,5 +1,5 @@
 import type { Node } from '@tiptap/pm/model'
-import { isEmptyParagraph } from './pageNodes'
+import { isEmptyParagraph } from '@/shared/markdown/pageNodes'
 
 /*
  * The last line of a file ends like all others. So "a" and "a\n" are the same page, and an empty paragraph at the end of a

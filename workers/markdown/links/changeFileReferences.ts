@@ -1,8 +1,9 @@
 import type { Node } from '@tiptap/pm/model'
+import { quotePattern } from '@/shared/markdown/blockStarts'
+import { readSpans } from '@/shared/markdown/readBlocks'
 import { changeWrittenReferences, type ChangeTarget } from '@/shared/pageHtml/patterns'
-import { quotePattern } from '../blockStarts'
 import type { ConversionContext } from '../ConversionContext'
-import { readSpans } from '../reader/readBlocks'
+import { readingOf } from '../reader/readingOf'
 
 /**
  * The text of a file in which the references name what `change` answers for them. They are the same that
@@ -16,7 +17,7 @@ export function changeFileReferences(markdown: string, change: ChangeTarget, con
 
 function changeLines(lines: readonly string[], change: ChangeTarget, context: ConversionContext): string[] {
   const changed: string[] = []
-  for (const span of readSpans(lines, { place: 'page', context, taskIds: new Set(), isOutline: true })) {
+  for (const span of readSpans(lines, readingOf(context, { isOutline: true }))) {
     const { start, blocks, itemStarts = [{ line: start }] } = span
     const end = span.isSeparated ? span.end + 1 : span.end
     const starts = itemStarts.map(({ line }) => line)

@@ -1,5 +1,5 @@
+import { closingFenceOf, fencePattern } from '@/shared/markdown/blockStarts'
 import { readDefinition } from '@/shared/pageHtml/patterns'
-import { closingFenceOf, fencePattern } from '../blockStarts'
 import type { LinkDefinitions } from './inline/lexInline'
 
 /**

@@ -1,8 +1,8 @@
 import { Fragment, type Node } from '@tiptap/pm/model'
 import { createId } from '@/shared/createId'
+import { createNode, createParagraph, isEmptyParagraph } from '@/shared/markdown/pageNodes'
 import type { ConversionContext } from '../ConversionContext'
 import { isTextLine } from '../lastLine'
-import { createNode, createParagraph, isEmptyParagraph } from '../pageNodes'
 import { writeBlocks } from '../writer/writeBlocks'
 
 const taskName = 'taskItemContent'

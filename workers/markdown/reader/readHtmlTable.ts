@@ -1,23 +1,25 @@
 import { Fragment, type Mark, type Node } from '@tiptap/pm/model'
+import { createNode, createParagraph } from '@/shared/markdown/pageNodes'
+import { createDiagram } from '@/shared/markdown/readFence'
 import { readPageHtml, writePageHtml } from '@/shared/pageHtml'
 import { pageSchema } from '@/shared/pageHtml/schema'
 import type { ConversionContext } from '../ConversionContext'
 import { toFileForms, toPageForms } from '../htmlForms'
-import { createNode, createParagraph } from '../pageNodes'
 import { readMarkup } from '../readMarkup'
 import { embedTitle, linkOf, withLink, withoutNames } from '../writer/writeHtmlTable'
 import { readImage } from './inline/readImage'
 import type { InlineReading } from './inline/readInline'
 import { readIssueAddress, readPageAddress } from './inline/readMention'
-import type { ReadBlocks } from './readBlocks'
-import { createDiagram } from './readFence'
 
 /**
  * Reads a table that markdown cannot express, one with joined cells for example. HTML tables that other programs have
  * written stay text, because a page might lose parts of them. Which are ours is seen from the line alone: what its
  * addresses lead to may not be known here.
  */
-export function readHtmlTable(line: string, at: number, { context, isOutline }: InlineReading): ReadBlocks | null {
+export function readHtmlTable(
+  line: string,
+  { context, isOutline }: Pick<InlineReading, 'context' | 'isOutline'>,
+): Node | null {
   if (!line.startsWith('<table><tbody>') || !line.endsWith('</table>')) return null
   // Former versions had the elements of pages in their files, where a link to a file was no mention.
   const isFormer = line.includes('<a target=')
@@ -25,7 +27,7 @@ export function readHtmlTable(line: string, at: number, { context, isOutline }: 
   const page = readPageHtml(toPageForms(written), pageSchema(), readMarkup)
   if (toFileForms(writePageHtml(page).replaceAll('\n', '&#10;')) !== written) return null
   const table = page.child(0)
-  return { blocks: isOutline || isFormer ? [table] : [findMentioned(table, context)], end: at + 1 }
+  return isOutline || isFormer ? table : findMentioned(table, context)
 }
 
 /** Finds the pictures, pages and issues that the table names by their address. */

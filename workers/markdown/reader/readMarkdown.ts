@@ -1,9 +1,10 @@
 import type { Node } from '@tiptap/pm/model'
+import { createNode, emptyParagraph } from '@/shared/markdown/pageNodes'
+import { readBlocks } from '@/shared/markdown/readBlocks'
 import type { ConversionContext } from '../ConversionContext'
 import { splitLines } from '../lastLine'
-import { createNode, emptyParagraph } from '../pageNodes'
-import { readBlocks } from './readBlocks'
 import { findDefinitions } from './findDefinitions'
+import { readingOf } from './readingOf'
 import type { LinkDefinitions } from './inline/lexInline'
 
 /**
@@ -17,12 +18,9 @@ import type { LinkDefinitions } from './inline/lexInline'
  */
 export function readMarkdown(markdown: string, context: ConversionContext, former?: LinkDefinitions): Node {
   const lines = splitLines(markdown)
-  const blocks = readBlocks(lines, {
-    place: 'page',
-    context: { ...context, definitions: Object.assign(findDefinitions(lines), former) },
-    taskIds: new Set(),
-  })
+  const definitions = Object.assign(findDefinitions(lines), former)
+  const blocks = readBlocks(lines, readingOf({ ...context, definitions }))
   // Every page ends with a paragraph.
-  if (blocks.at(-1)?.type !== emptyParagraph.type) blocks.push(emptyParagraph)
+  if (blocks.at(-1)?.type.name !== 'paragraph') blocks.push(emptyParagraph())
   return createNode('doc', null, blocks)
 }

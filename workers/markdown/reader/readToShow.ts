@@ -1,7 +1,7 @@
 import type { Node } from '@tiptap/pm/model'
+import { mostBlocks, TooManyBlocks } from '@/shared/markdown/takeRoom'
 import type { ConversionContext } from '../ConversionContext'
 import { readMarkdown } from './readMarkdown'
-import { mostBlocks, TooManyBlocks } from './takeRoom'
 
 /** Reads a file to be shown. Throws `TooManyBlocks` where it holds too much for that. */
 export function readToShow(markdown: string, context: ConversionContext): Node {

@@ -1,6 +1,6 @@
 import type { Node } from '@tiptap/pm/model'
 import { diffLists } from '@/shared/diffLists'
-import { isEmptyParagraph } from '../pageNodes'
+import { isEmptyParagraph } from '@/shared/markdown/pageNodes'
 import type { Piece } from './readPieces'
 import type { Unit } from './units'
 

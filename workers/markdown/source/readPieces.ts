@@ -1,8 +1,9 @@
 import type { Node } from '@tiptap/pm/model'
-import { closingFenceOf, fencePattern } from '../blockStarts'
+import { closingFenceOf, fencePattern } from '@/shared/markdown/blockStarts'
+import { readSpans } from '@/shared/markdown/readBlocks'
+import { isCodeIndent } from '@/shared/markdown/readIndentedCode'
 import type { ConversionContext } from '../ConversionContext'
-import { readSpans } from '../reader/readBlocks'
-import { isCodeIndent } from '../reader/readIndentedCode'
+import { readingOf } from '../reader/readingOf'
 import { writeHtmlTable } from '../writer/writeHtmlTable'
 import { toUnits, type Unit } from './units'
 
@@ -32,7 +33,7 @@ export interface Piece {
 /** With `splitsItems` an item that is nested in another one is a piece of its own. */
 export function readPieces(lines: string[], ends: string[], context: ConversionContext, splitsItems: boolean): Piece[] {
   const pieces: Piece[] = []
-  for (const span of readSpans(lines, { place: 'page', context, taskIds: new Set() })) {
+  for (const span of readSpans(lines, readingOf(context))) {
     const { start, end, isSeparated, columnsAbove, itemStarts = [{ line: start, isNested: false }] } = span
     const units = toUnits(span.blocks, splitsItems)
     const starts = itemStarts.filter(({ isNested }) => splitsItems || !isNested).map(({ line }) => line)

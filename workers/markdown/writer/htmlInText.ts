@@ -1,4 +1,4 @@
-import { htmlTag } from '../blockStarts'
+import { htmlTag } from '@/shared/markdown/blockStarts'
 import { isReadTag } from '../reader/inline/htmlTags'
 
 const tagPattern = /<(\/?)([A-Za-z][A-Za-z0-9-]*)(?:\s[^<>]*)?\/?>/g

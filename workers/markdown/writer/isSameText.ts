@@ -1,7 +1,7 @@
 import type { Mark, Node } from '@tiptap/pm/model'
 import { EntityType } from '@/shared/constants'
+import { createText } from '@/shared/markdown/pageNodes'
 import type { ConversionContext } from '../ConversionContext'
-import { createText } from '../pageNodes'
 import { isAddressOf } from './writeLink'
 import { writeMention } from './writeMention'
 

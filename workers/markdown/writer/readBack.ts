@@ -1,6 +1,7 @@
 import type { Node } from '@tiptap/pm/model'
+import { readSpans } from '@/shared/markdown/readBlocks'
 import type { ConversionContext } from '../ConversionContext'
-import { readSpans } from '../reader/readBlocks'
+import { readingOf } from '../reader/readingOf'
 
 /** What the reader will make of these lines. Nothing is read behind the last block that somebody asks for. */
 export function* readBack(
@@ -8,6 +9,5 @@ export function* readBack(
   context: ConversionContext,
   columnsAbove: readonly number[] = [],
 ): Generator<Node> {
-  const reading = { place: 'page', context, taskIds: new Set<string>() } as const
-  for (const { blocks } of readSpans(lines, reading, columnsAbove)) yield* blocks
+  for (const { blocks } of readSpans(lines, readingOf(context), columnsAbove)) yield* blocks
 }

@@ -1,6 +1,6 @@
 import type { Node } from '@tiptap/pm/model'
+import { escapeBlockStart, needsGapBelowText, startsBlock } from '@/shared/markdown/blockStarts'
 import type { ConversionContext } from '../ConversionContext'
-import { escapeBlockStart, needsGapBelowText, startsBlock } from '../blockStarts'
 import { mayHoldMarkup } from '../reader/inline/readInline'
 import { readBack } from './readBack'
 import { writeLine } from './writeLine'

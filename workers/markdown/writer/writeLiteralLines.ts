@@ -1,7 +1,7 @@
 import type { Node } from '@tiptap/pm/model'
+import { htmlEndOf, startsBlock, startsWithLoneTag, type HtmlEnd } from '@/shared/markdown/blockStarts'
 import { escapeAttribute } from '@/shared/pageHtml/escapeHtml'
 import { definitionPattern } from '@/shared/pageHtml/patterns'
-import { htmlEndOf, startsBlock, startsWithLoneTag, type HtmlEnd } from '../blockStarts'
 import type { ConversionContext } from '../ConversionContext'
 import { findHtmlNames } from './htmlInText'
 import { markTags } from './markTags'

@@ -1,9 +1,15 @@
 import type { Node } from '@tiptap/pm/model'
-import { escapeBlockStart, indentedPattern, isBlank, startsBlock, startsWithLoneTag } from '../blockStarts'
+import {
+  escapeBlockStart,
+  indentedPattern,
+  isBlank,
+  startsBlock,
+  startsWithLoneTag,
+} from '@/shared/markdown/blockStarts'
+import { createNode, createParagraph, createText, isEmptyParagraph } from '@/shared/markdown/pageNodes'
+import { longestRun } from '@/shared/markdown/readBlocks'
 import type { ConversionContext } from '../ConversionContext'
-import { createNode, createParagraph, createText, isEmptyParagraph } from '../pageNodes'
 import { mayHoldMarkup } from '../reader/inline/readInline'
-import { longestRun } from '../reader/readBlocks'
 import { findHtmlNames } from './htmlInText'
 import { isSameText } from './isSameText'
 import { readBack } from './readBack'

@@ -1,6 +1,6 @@
 import type { Node } from '@tiptap/pm/model'
+import { createNode } from '@/shared/markdown/pageNodes'
 import { writePageHtml } from '@/shared/pageHtml/writePageHtml'
-import { createNode } from '../pageNodes'
 
 /**
  * Writes what markdown has no form for as pages store it, on one line. An event without a file, for example, is

@@ -1,9 +1,9 @@
 import type { Node } from '@tiptap/pm/model'
+import { trimCell } from '@/shared/markdown/readTable'
+import { toParagraphs } from '@/shared/markdown/toParagraphs'
 import { alignmentsOf } from '@/shared/pageHtml/alignmentsOf'
 import type { ConversionContext } from '../ConversionContext'
 import { readInline } from '../reader/inline/readInline'
-import { trimCell } from '../reader/readTable'
-import { toParagraphs } from '../reader/toParagraphs'
 import { findHtmlNames } from './htmlInText'
 import { isSameLine } from './isSameText'
 import { cautions } from './Writing'
@@ -66,7 +66,7 @@ function writeCell(cell: Node, context: ConversionContext): string {
 }
 
 function readsBack(text: string, meant: readonly (readonly Node[])[], context: ConversionContext): boolean {
-  const found = toParagraphs(readInline(text, { place: 'cell', context, taskIds: new Set() }))
+  const found = toParagraphs(readInline(text, { place: 'cell', context }))
   return (
     found.length === meant.length && found.every((block, at) => isSameLine(block.content.content, meant[at]!, context))
   )

@@ -1,7 +1,7 @@
 import type { Mark, Node } from '@tiptap/pm/model'
 import { decodeHTMLStrict } from 'entities/decode'
+import { createMark, literal } from '@/shared/markdown/pageNodes'
 import { isSafeAddress } from '@/shared/pageHtml/patterns'
-import { createMark, literal } from '../../pageNodes'
 import type { InlineToken } from './lexInline'
 import type { InlineReading } from './readInline'
 import { readStoredElement, storedElements } from './readStoredElement'

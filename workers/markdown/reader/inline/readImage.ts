@@ -1,9 +1,9 @@
 import type { Node } from '@tiptap/pm/model'
+import { createNode } from '@/shared/markdown/pageNodes'
 import { isSafeImageAddress, isVideoAddress, videoEmbedAddress, videoStartOf } from '@/shared/pageHtml/patterns'
 import { lastSegment } from '@/shared/vaultFolder/paths'
 import { isAwaited, type ConversionContext } from '../../ConversionContext'
 import { decodeAddress, resolveImageLink } from '../../links/resolveImage'
-import { createNode } from '../../pageNodes'
 
 interface ImageSource {
   href: string

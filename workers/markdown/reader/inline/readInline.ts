@@ -1,27 +1,20 @@
 import type { Mark, Node } from '@tiptap/pm/model'
 import { decodeHTMLStrict } from 'entities/decode'
 import type { Tokens } from 'marked'
+import type { TextPlace } from '@/shared/markdown/BlockReading'
+import { createMark, createNode, createText, literal } from '@/shared/markdown/pageNodes'
 import { findPictures, isSafeAddress } from '@/shared/pageHtml/patterns'
 import type { ConversionContext } from '../../ConversionContext'
 import { describeFailure } from '../../describeFailure'
-import { createMark, createNode, createText, literal } from '../../pageNodes'
 import { readHtmlTag } from './htmlTags'
 import { lexInline, type InlineToken } from './lexInline'
 import { readImage } from './readImage'
 import { readMention } from './readMention'
 import { readWikilink } from './readWikilink'
 
-/**
- * Where the text stands. "page": images are answered among the text, and the caller makes blocks of them. "cell": so
- * are line breaks (`<br>`). "line": a heading or a list item can hold neither, so they stay text.
- */
-type InlinePlace = 'page' | 'cell' | 'line'
-
 export interface InlineReading {
-  place: InlinePlace
+  place: TextPlace
   context: ConversionContext
-  /** Those that the page has so far. A copied line must not make a second task with the same id. */
-  taskIds: Set<string>
   /** Only the blocks are asked for, and their text is left as it is. */
   isOutline?: boolean
 }

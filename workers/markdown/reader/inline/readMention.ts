@@ -3,10 +3,10 @@ import { decodeHTMLStrict } from 'entities/decode'
 import type { Tokens } from 'marked'
 import { EntityType } from '@/shared/constants'
 import { getIssueId, getPullRequestId, parseGithubUrl, resolveId } from '@/shared/github'
+import { createNode } from '@/shared/markdown/pageNodes'
 import { withoutTitle } from '@/shared/pageHtml/linkWords'
 import { findAddressedFile, isSafeAddress } from '@/shared/pageHtml/patterns'
 import { withSlashes, type ConversionContext } from '../../ConversionContext'
-import { createNode } from '../../pageNodes'
 
 /**
  * Reads links that say in their title what they lead to. These are issues, and pages whose names do not fit between

@@ -1,4 +1,4 @@
-import { definitionPattern, formulaStart } from '@/shared/pageHtml/patterns'
+import { definitionPattern, formulaStart } from '../pageHtml/patterns'
 
 /** The signs by which a line of markdown is more than text. Reader and writer go by the same. */
 

@@ -1,5 +1,5 @@
-import { columnsOf, indentedPattern, isBlank, outdent } from '../blockStarts'
-import { createNode, createText } from '../pageNodes'
+import { columnsOf, indentedPattern, isBlank, outdent } from './blockStarts'
+import { createNode, createText } from './pageNodes'
 import type { ReadBlocks } from './readBlocks'
 
 /**

@@ -7,10 +7,10 @@ import {
   listItemPattern,
   rulePattern,
   startsBlock,
-} from '../blockStarts'
-import { createNode, createParagraph } from '../pageNodes'
+} from './blockStarts'
+import { createNode, createParagraph } from './pageNodes'
 import type { ItemStart, ReadBlocks } from './readBlocks'
-import { readInline, type InlineReading } from './inline/readInline'
+import type { BlockReading } from './BlockReading'
 import { readFence } from './readFence'
 import { readTask } from './readTask'
 import { takeRoom } from './takeRoom'
@@ -42,7 +42,7 @@ interface ItemLine {
  * Reads a list with all that is nested in it. In a page an item holds one line of text and further lists. Any other
  * block in it, such as a quote, ends the list and becomes the next block of the page.
  */
-export function readList(lines: readonly string[], start: number, reading: InlineReading): ReadBlocks {
+export function readList(lines: readonly string[], start: number, reading: BlockReading): ReadBlocks {
   const first = readItemLine(lines[start]!)!
   const root: OpenList = { sign: first.sign, start: first.number, column: first.column, items: [] }
   const path: OpenItem[] = []
@@ -149,11 +149,11 @@ function readCodeInItem(lines: readonly string[], at: number, item: ItemLine, li
   return { blocks: [list, ...code.blocks], end: at + code.end }
 }
 
-function toNode({ sign, start, items }: OpenList, reading: InlineReading): Node {
+function toNode({ sign, start, items }: OpenList, reading: BlockReading): Node {
   takeRoom(reading, items.length)
   const isBullet = '-*+'.includes(sign)
   const content = items.map(({ text, lists }) => {
-    const line = readTask(text, reading) ?? createParagraph(readInline(text, { ...reading, place: 'line' }))
+    const line = readTask(text, reading) ?? createParagraph(reading.readText(text, 'line'))
     return createNode('listItem', null, [line, ...lists.map(list => toNode(list, reading))])
   })
   return createNode(isBullet ? 'bulletList' : 'orderedList', isBullet ? null : { start }, content)

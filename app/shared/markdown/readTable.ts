@@ -1,8 +1,8 @@
 import type { Node } from '@tiptap/pm/model'
-import { isBlank, startsBlock } from '../blockStarts'
-import { createNode, createParagraph, createText } from '../pageNodes'
+import { isBlank, startsBlock } from './blockStarts'
+import { createNode, createParagraph, createText } from './pageNodes'
 import type { ReadBlocks } from './readBlocks'
-import { readInline, type InlineReading } from './inline/readInline'
+import type { BlockReading } from './BlockReading'
 import { takeRoom } from './takeRoom'
 import { toParagraphs } from './toParagraphs'
 
@@ -16,7 +16,7 @@ const noHeaderPattern = /^\|(?: \|)+$/
 const mostMissingCells = 10_000
 
 /** Reads the header, the line "|---|---|" below it, and the rows. */
-export function readTable(lines: readonly string[], start: number, reading: InlineReading): ReadBlocks {
+export function readTable(lines: readonly string[], start: number, reading: BlockReading): ReadBlocks {
   let end = start + 2
   while (end < lines.length && isRow(lines[end]!)) end++
 
@@ -40,10 +40,10 @@ function isRow(line: string): boolean {
   return line.trimStart().startsWith('|') || (!isBlank(line) && !startsBlock(line))
 }
 
-function readRow(texts: string[], cell: string, alignments: (string | null)[], reading: InlineReading): Node {
+function readRow(texts: string[], cell: string, alignments: (string | null)[], reading: BlockReading): Node {
   takeRoom(reading, alignments.length)
   const cells = alignments.map((align, at) => {
-    const content = toParagraphs(readInline(texts[at] ?? '', { ...reading, place: 'cell' }))
+    const content = toParagraphs(reading.readText(texts[at] ?? '', 'cell'))
     return createNode(cell, { align }, content)
   })
   return createNode('tableRow', null, cells)

@@ -1,8 +1,8 @@
 import type { Node } from '@tiptap/pm/model'
-import { createId } from '@/shared/createId'
-import { isList } from '@/shared/pageHtml'
-import { definitionPattern, formulaStart } from '@/shared/pageHtml/patterns'
-import { createNode, createParagraph, emptyParagraph, isText } from '../pageNodes'
+import { createId } from '../createId'
+import { isList } from '../pageHtml'
+import { definitionPattern, formulaStart } from '../pageHtml/patterns'
+import { createNode, createParagraph, emptyParagraph, isText } from './pageNodes'
 import {
   countHtmlLines,
   delimiterRowPattern,
@@ -17,11 +17,10 @@ import {
   setApart,
   startsBlock,
   startsWithLoneTag,
-} from '../blockStarts'
+} from './blockStarts'
+import type { BlockReading } from './BlockReading'
 import { isCodeIndent, readIndentedCode } from './readIndentedCode'
 import { readFence } from './readFence'
-import { readHtmlTable } from './readHtmlTable'
-import { readHtmlText, readInline, type InlineReading } from './inline/readInline'
 import { openColumnsOf, readList } from './readList'
 import { readMath } from './readMath'
 import { readTable } from './readTable'
@@ -56,7 +55,7 @@ export interface Span extends ReadBlocks {
  */
 export function readBlocks(
   lines: readonly string[],
-  reading: InlineReading,
+  reading: BlockReading,
   columnsAbove: readonly number[] = [],
 ): Node[] {
   const blocks: Node[] = []
@@ -67,7 +66,7 @@ export function readBlocks(
 /** The same with the lines from which each block was read. */
 export function* readSpans(
   lines: readonly string[],
-  reading: InlineReading,
+  reading: BlockReading,
   columnsAbove: readonly number[] = [],
 ): Generator<Span> {
   let columns = columnsAbove
@@ -112,10 +111,10 @@ function readBlockAt(
   lines: readonly string[],
   at: number,
   columns: readonly number[],
-  reading: InlineReading,
+  reading: BlockReading,
 ): ReadBlocks {
   const line = lines[at]!
-  if (isBlank(line)) return { blocks: [emptyParagraph], end: at + 1 }
+  if (isBlank(line)) return { blocks: [emptyParagraph()], end: at + 1 }
   if (startsWithLoneTag(line)) return readLiteralLines(lines, at, reading)!
   if (!startsBlock(line)) return readParagraphs(lines, at, columns, reading)
 
@@ -133,13 +132,18 @@ function readBlockAt(
   )
 }
 
-function readHeading(line: string, at: number, reading: InlineReading): ReadBlocks | null {
+function readHtmlTable(line: string, at: number, reading: BlockReading): ReadBlocks | null {
+  const table = reading.readHtmlTable?.(line)
+  return table ? { blocks: [table], end: at + 1 } : null
+}
+
+function readHeading(line: string, at: number, reading: BlockReading): ReadBlocks | null {
   const match = headingPattern.exec(line)
   if (!match) return null
   const text = (match[2] ?? '').replace(/(?:^|[ \t])#+[ \t]*$/, '').replace(/(?<![ \t])[ \t]+$/, '')
   const attributes = { level: match[1]!.length, id: createId() }
   return {
-    blocks: [createNode('heading', attributes, readInline(text, { ...reading, place: 'line' }))],
+    blocks: [createNode('heading', attributes, reading.readText(text, 'line'))],
     end: at + 1,
   }
 }
@@ -147,7 +151,7 @@ function readHeading(line: string, at: number, reading: InlineReading): ReadBloc
 /** Nobody quotes so often what somebody has quoted. */
 const tooDeepQuote = /^(?: {0,4}>){100}/
 
-function readQuote(lines: readonly string[], start: number, reading: InlineReading): ReadBlocks {
+function readQuote(lines: readonly string[], start: number, reading: BlockReading): ReadBlocks {
   const quoted: string[] = []
   let end = start
   for (; end < lines.length; end++) {
@@ -166,11 +170,11 @@ function isLineOfText(line: string | undefined): boolean {
 }
 
 /** HTML blocks and lines such as `[plan]: Plan.md` become paragraphs with their text as it is written. */
-function readLiteralLines(lines: readonly string[], start: number, reading: InlineReading): ReadBlocks | null {
+function readLiteralLines(lines: readonly string[], start: number, reading: BlockReading): ReadBlocks | null {
   const count = definitionPattern.test(lines[start]!) ? 1 : countHtmlLines(lines, start)
   if (!count) return null
   const end = start + count
-  return { blocks: lines.slice(start, end).map(line => createParagraph(readHtmlText(line, [], reading))), end }
+  return { blocks: lines.slice(start, end).map(line => createParagraph(reading.readLiteral(line))), end }
 }
 
 /** The lines that are read together at most: long texts take far too long, and no bold text goes on over so many. */
@@ -181,7 +185,7 @@ function readParagraphs(
   lines: readonly string[],
   start: number,
   columns: readonly number[],
-  reading: InlineReading,
+  reading: BlockReading,
 ): ReadBlocks {
   let end = start
   do {
@@ -190,7 +194,7 @@ function readParagraphs(
   } while (end < lines.length && end < start + longestRun && !isBlank(lines[end]!) && isContinued(lines[end]!, columns))
 
   if (end === start) return readTable(lines, start, reading)
-  return { blocks: toParagraphs(readInline(lines.slice(start, end).join('\n'), reading)), end }
+  return { blocks: toParagraphs(reading.readText(lines.slice(start, end).join('\n'), 'page')), end }
 }
 
 /**

@@ -1,6 +1,6 @@
 import type { Node } from '@tiptap/pm/model'
-import { closingFenceOf, fencePattern } from '../blockStarts'
-import { createNode, createText } from '../pageNodes'
+import { closingFenceOf, fencePattern } from './blockStarts'
+import { createNode, createText } from './pageNodes'
 import type { ReadBlocks } from './readBlocks'
 
 /** Reads a block of code between lines of "```" or "~~~", or a diagram. One that is never closed goes on to the end. */

@@ -1,6 +1,6 @@
 import type { Node } from '@tiptap/pm/model'
 import { unmarkOuterBlanks } from './unmarkOuterBlanks'
-import { createParagraph } from '../pageNodes'
+import { createParagraph } from './pageNodes'
 
 /**
  * Makes a paragraph of every line of a text. An image or an issue in it becomes a block of its own:

@@ -1,8 +1,7 @@
 import type { Node } from '@tiptap/pm/model'
-import { copiedTaskId } from '@/shared/copiedTaskId'
-import { createId } from '@/shared/createId'
-import { createNode } from '../pageNodes'
-import { readInline, type InlineReading } from './inline/readInline'
+import { createId } from '../createId'
+import { createNode } from './pageNodes'
+import type { BlockReading } from './BlockReading'
 
 const taskPattern = /^\[([ xX]?)\](?: +(?! )(.*))?$/s
 const datePattern = /(?:^| )(start|end):((?:date|datetime|dateTime):(-?\d{1,16}))(?= |$)/g
@@ -17,24 +16,14 @@ interface TaskParts {
 }
 
 /** Reads the line of a list item, if it is a task: "[x] Pack  start:date:1718000000000". */
-export function readTask(line: string, reading: InlineReading): Node | null {
+export function readTask(line: string, reading: BlockReading): Node | null {
   const match = taskPattern.exec(line)
   if (!match) return null
   const { text, parts } = takeParts(match[2] ?? '')
-  const id = parts.id && !reading.taskIds.has(parts.id) ? idOnPage(parts.id, reading) : createId()
+  const id = parts.id && !reading.taskIds.has(parts.id) ? reading.idOnPage(parts.id) : createId()
   reading.taskIds.add(id)
   const attributes = { id, completed: /x/i.test(match[1]!), start: parts.start, end: parts.end, rrule: parts.rrule }
-  return createNode('taskItemContent', attributes, readInline(text, { ...reading, place: 'line' }))
-}
-
-/**
- * The copy of a file has the same ids in it as the original, but its page keeps the tasks under ids of their own
- * (`copiedTaskId`), which have to stay.
- */
-function idOnPage(taskId: string, { context: { entity } }: InlineReading): string {
-  const ownId = entity.id && copiedTaskId(taskId, entity.id)
-  const isCopied = ownId && [entity.storedContent, entity.content].some(content => content?.includes(ownId))
-  return isCopied ? ownId : taskId
+  return createNode('taskItemContent', attributes, reading.readText(text, 'line'))
 }
 
 function takeParts(line: string): { text: string; parts: TaskParts } {

@@ -1,16 +1,15 @@
 import { Fragment, type Attrs, type Mark, type Node, type NodeType } from '@tiptap/pm/model'
-import { pageSchema } from '@/shared/pageHtml/schema'
-
-const schema = pageSchema()
+import { once } from 'lodash-es'
+import { pageSchema } from '../pageHtml/schema'
 
 function nodeType(name: string): NodeType {
-  const type = schema.nodes[name]
+  const type = pageSchema().nodes[name]
   if (!type) throw new Error(`Pages have no node "${name}"`)
   return type
 }
 
 export function createMark(name: string, attributes?: Attrs): Mark {
-  const type = schema.marks[name]
+  const type = pageSchema().marks[name]
   if (!type) throw new Error(`Pages have no mark "${name}"`)
   return type.create(attributes)
 }
@@ -20,7 +19,7 @@ export function createNode(name: string, attributes?: Attrs | null, content?: re
 }
 
 export function createText(text: string, marks?: readonly Mark[]): Node {
-  return schema.text(text, marks)
+  return pageSchema().text(text, marks)
 }
 
 /** Text as it stands, which may be none. */
@@ -28,15 +27,15 @@ export function literal(text: string, marks: readonly Mark[]): Node[] {
   return text ? [createText(text, marks)] : []
 }
 
-const paragraph = nodeType('paragraph')
-export const emptyParagraph = paragraph.create()
+/** One for all. The window needs no schema of its own before the first paste. */
+export const emptyParagraph = once(() => createNode('paragraph'))
 
 export function createParagraph(content: readonly Node[]): Node {
-  return content.length ? paragraph.create(null, Fragment.fromArray(content)) : emptyParagraph
+  return content.length ? createNode('paragraph', null, content) : emptyParagraph()
 }
 
 export function isEmptyParagraph(node: Node): boolean {
-  return node.type === paragraph && node.childCount === 0
+  return node.type.name === 'paragraph' && node.childCount === 0
 }
 
 const linesOfText = new Set(['paragraph', 'image', 'imageComponent', 'youtube', 'jira-issue', 'blockKatex'])
