@@ -1013,6 +1013,21 @@ test.each([
 })
 
 test.each([
+  { above: '', on: '<p>|</p><p>y</p>', gives: '{table}<p>d</p><p>y</p>' },
+  {
+    above: 'a\n',
+    on: `<ul>${item('<p>x|</p>')}</ul><p></p>`,
+    gives: `<ul>${item('<p>x</p>')}</ul><p>a</p>{table}<p>d</p>`,
+  },
+])('whoever pastes a table on $on writes on below it', async ({ above, on, gives }) => {
+  await write(on)
+  await paste(`${above}| b |\n|---|\n| c |`)
+  await press('"d"')
+  const table = '<table><tbody><tr><th><p>b</p></th></tr><tr><td><p>c</p></td></tr></tbody></table>'
+  await expectShown(gives.replace('{table}', table))
+})
+
+test.each([
   { copied: '`b`', on: '<p>a |</p>', gives: '<p>a <code>b</code> c</p>' },
   {
     copied: '<i>b</i>',

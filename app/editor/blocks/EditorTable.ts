@@ -1,21 +1,22 @@
 import type { CommandProps } from '@tiptap/core'
 import { isInTable, selectedRect } from '@tiptap/pm/tables'
 import { Table } from '@/shared/pageHtml'
+import { leavePastedBlock } from '../paste/leavePastedBlock'
 import { insertRow } from './insertRow'
 import { withTurnedColumns } from './withTurnedColumns'
 
 /** A table whose new rows are like the ones that it has, and whose columns can stand from right to left. */
 export const EditorTable = Table.extend({
-  addProseMirrorPlugins() {
-    return (this.parent?.() ?? []).map(withTurnedColumns)
-  },
-
   addCommands() {
     return {
       ...this.parent?.(),
       addRowBefore: () => props => insertRowAt('top', props),
       addRowAfter: () => props => insertRowAt('bottom', props),
     }
+  },
+
+  addProseMirrorPlugins() {
+    return [...(this.parent?.() ?? []).map(withTurnedColumns), leavePastedBlock(this.type)]
   },
 })
 

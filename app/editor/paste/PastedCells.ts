@@ -17,7 +17,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import { alignmentsOf } from '@/shared/pageHtml/alignmentsOf'
 import { alignCells } from '../blocks/alignCells'
 import { insertRow } from '../blocks/insertRow'
-import { goBelow, insertBlocks } from '../embeds/insertBlocks'
+import { insertBlocks } from '../embeds/insertBlocks'
 import { isInList } from '../lists/insertBesideList'
 import { asPasted, ownCopy } from './pasting'
 
@@ -64,13 +64,12 @@ function toTable({ content }: Slice, { rows }: Cells): Slice {
   return new Slice(Fragment.from(table!.create(null, aligned)), 0, 0)
 }
 
-/** Inserts a table, or a text that ends with one. The caret goes behind it. */
+/** Inserts a table, or a text that ends with one. */
 function insertTable(transaction: Transaction, { content, openStart }: Slice): boolean {
   if (content.lastChild!.type.spec.tableRole !== 'table') return false
   if (content.childCount === 1) insertBlocks(transaction, content.content)
   else if (isInList(transaction.selection.$from)) return false
   else transaction.replaceSelection(new Slice(content, openStart, 0))
-  setCaretBehindTable(transaction)
   return true
 }
 
@@ -137,12 +136,4 @@ function likeThoseIn(table: Node, row: Fragment, { left, top }: Rect, at: number
       return (there?.type ?? tableCell!).create(cell.attrs, cell.content)
     }),
   )
-}
-
-/** What is typed next belongs below the table. */
-function setCaretBehindTable(transaction: Transaction): void {
-  const { $from } = transaction.selection
-  let { depth } = $from
-  while (depth > 0 && $from.node(depth).type.spec.tableRole !== 'table') depth--
-  if (depth > 0) goBelow(transaction, $from.after(depth))
 }

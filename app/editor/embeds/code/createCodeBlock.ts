@@ -5,6 +5,7 @@ import type { Editor } from '@tiptap/vue-3'
 import { CodeBlock } from '@/shared/pageHtml'
 import type { EditorContext } from '../../EditorContext'
 import { staysItem } from '../../lists/insertBesideList'
+import { leavePastedBlock } from '../../paste/leavePastedBlock'
 import { insertBlocks } from '../insertBlocks'
 import { CodeBlockComponent } from './CodeBlockComponent'
 import { githubCodePaste, windowsLineEnds } from './codeClipboard'
@@ -12,7 +13,6 @@ import * as code from './codeCommands'
 import { createHighlighting } from './createHighlighting'
 import { keepCodeLines } from './keepCodeLines'
 import { languageOf } from './languageOf'
-import { leavePastedCode } from './leavePastedCode'
 import { writeOutElements } from './writeOutElements'
 
 /** "```" and a blank begin a block of code, with a language if one stands between them: "```c++". */
@@ -96,7 +96,7 @@ export function createCodeBlock({ bubbleMenuExceptions, config, services }: Edit
         createHighlighting(this.type),
         keepCodeLines(),
         githubCodePaste(this.type),
-        leavePastedCode(this.type),
+        leavePastedBlock(this.type),
         ...lineEnds,
       ]
     },
