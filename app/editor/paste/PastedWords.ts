@@ -31,7 +31,7 @@ function transformPasted(slice: Slice, { state, dragging }: EditorView, isPlain:
 /** "3. Call Bo" goes as "Call Bo" into an empty third item. There "24. May" is a date. */
 function withoutNumber(content: Fragment, { selection }: EditorState): Fragment {
   if (!isInList(selection.$from) || staysBesideWords(selection)) return content
-  const item = readMarker({ text: content.textBetween(0, content.size, '', '\uFFFC'), content })
+  const item = readMarker({ text: content.textBetween(0, content.size, '', '\uFFFC') })
   const isDue = item?.number && [1, itemNumber(selection.$from)].includes(item.number)
   return isDue ? content.cut(item.marker.length) : content
 }

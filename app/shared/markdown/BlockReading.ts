@@ -15,6 +15,16 @@ export interface BlockReading {
   taskIds: Set<string>
   /** How many more blocks are read. See `takeRoom`. */
   room?: { blocks: number }
+  /**
+   * Pasted lines may also be a letter, a poem, a log or a part of something, in which signs and blanks mean less:
+   *
+   * - Indented lines are no code. Code that nothing closes is text.
+   * - An item is nested by one blank or two, also below "1.". A line further out than its list is none of it.
+   * - The line right below a quote is an answer to it. The one below a table is text, unless it has a "|".
+   * - An empty line between a text and a list was seen, and stays one.
+   * - `hideText` takes out the lines that only look like markdown.
+   */
+  pasted?: { hideText: (lines: readonly string[]) => readonly string[] }
   readText: (text: string, place: TextPlace) => Node[]
   /** A line in which markdown means nothing. */
   readLiteral: (line: string) => Node[]

@@ -6,7 +6,6 @@ import { createNode, createParagraph, emptyParagraph, isText } from './pageNodes
 import {
   countHtmlLines,
   delimiterRowPattern,
-  fencePattern,
   headingPattern,
   isBlank,
   indentedPattern,
@@ -20,7 +19,7 @@ import {
 } from './blockStarts'
 import type { BlockReading } from './BlockReading'
 import { isCodeIndent, readIndentedCode } from './readIndentedCode'
-import { readFence } from './readFence'
+import { readFence, startsCode } from './readFence'
 import { openColumnsOf, readList } from './readList'
 import { readMath } from './readMath'
 import { readTable } from './readTable'
@@ -59,7 +58,8 @@ export function readBlocks(
   columnsAbove: readonly number[] = [],
 ): Node[] {
   const blocks: Node[] = []
-  for (const span of readSpans(lines, reading, columnsAbove)) for (const block of span.blocks) blocks.push(block)
+  const read = reading.pasted?.hideText(lines) ?? lines
+  for (const span of readSpans(read, reading, columnsAbove)) for (const block of span.blocks) blocks.push(block)
   return blocks
 }
 
@@ -74,7 +74,7 @@ export function* readSpans(
     const read = readBlockAt(lines, at, columns, reading)
     takeRoom(reading, read.blocks.length)
     const last = read.blocks.at(-1)
-    const isSeparated = last !== undefined && isSeparator(lines, read.end, last)
+    const isSeparated = last !== undefined && isSeparator(lines, read.end, last, reading)
     yield {
       blocks: read.blocks,
       end: read.end,
@@ -99,12 +99,12 @@ function isBesideList(line: string): boolean {
  * Whether the empty line here only keeps two blocks apart. That is so below a list, a quote or a table, and between a
  * text and a list that would otherwise be read as a part of it. At the end of a page every empty line is a paragraph.
  */
-function isSeparator(lines: readonly string[], at: number, above: Node): boolean {
+function isSeparator(lines: readonly string[], at: number, above: Node, { pasted }: BlockReading): boolean {
   const isSetApart = setApart.has(above.type.name)
   if ((!isSetApart && !isText(above)) || at >= lines.length || !isBlank(lines[at]!)) return false
   let next = at
   while (next < lines.length && isBlank(lines[next]!)) next++
-  return next < lines.length && (isSetApart || needsGapBelowText(lines[next]!))
+  return next < lines.length && (isSetApart || (!pasted && needsGapBelowText(lines[next]!)))
 }
 
 function readBlockAt(
@@ -119,10 +119,10 @@ function readBlockAt(
   if (!startsBlock(line)) return readParagraphs(lines, at, columns, reading)
 
   return (
-    readIndentedCode(lines, at, columns) ??
+    (isCode(line, columns, reading) ? readIndentedCode(lines, at, columns) : null) ??
     readHeading(line, at, reading) ??
     (rulePattern.test(line) ? { blocks: [createNode('horizontalRule')], end: at + 1 } : null) ??
-    (fencePattern.test(line) ? readFence(lines, at) : null) ??
+    (startsCode(line, lines, at, reading) ? readFence(lines, at) : null) ??
     (formulaStart.test(line) ? readMath(lines, at, reading) : null) ??
     (quotePattern.test(line) && !tooDeepQuote.test(line) ? readQuote(lines, at, reading) : null) ??
     (listItemPattern.test(line) ? readList(lines, at, reading) : null) ??
@@ -158,7 +158,8 @@ function readQuote(lines: readonly string[], start: number, reading: BlockReadin
     const line = lines[end]!
     const isQuoted = quotePattern.test(line)
     // "b" belongs to the quote in "> a\nb": its text goes on until a line is empty or begins another block.
-    const goesOn = !isQuoted && !isBlank(line) && isContinued(line, []) && isLineOfText(quoted.at(-1))
+    const goesOn =
+      !reading.pasted && !isQuoted && !isBlank(line) && isContinued(line, [], reading) && isLineOfText(quoted.at(-1))
     if (!isQuoted && !goesOn) break
     quoted.push(isQuoted ? line.replace(quotePattern, '') : line)
   }
@@ -191,7 +192,12 @@ function readParagraphs(
   do {
     if (end + 1 < lines.length && isTableHeader(lines, end)) break
     end++
-  } while (end < lines.length && end < start + longestRun && !isBlank(lines[end]!) && isContinued(lines[end]!, columns))
+  } while (
+    end < lines.length &&
+    end < start + longestRun &&
+    !isBlank(lines[end]!) &&
+    isContinued(lines[end]!, columns, reading)
+  )
 
   if (end === start) return readTable(lines, start, reading)
   return { blocks: toParagraphs(reading.readText(lines.slice(start, end).join('\n'), 'page')), end }
@@ -200,10 +206,16 @@ function readParagraphs(
 /**
  * Whether the line below a text goes on with it. One that is indented like code does: code begins below an empty line.
  */
-function isContinued(line: string, columns: readonly number[]): boolean {
+function isContinued(line: string, columns: readonly number[], reading: BlockReading): boolean {
   return (
-    !startsBlock(line) || isCodeIndent(line, columns) || (indentedPattern.test(line) && !startsBlock(line.trimStart()))
+    !startsBlock(line) ||
+    isCode(line, columns, reading) ||
+    (indentedPattern.test(line) && !startsBlock(line.trimStart()))
   )
+}
+
+function isCode(line: string, columns: readonly number[], { pasted }: BlockReading): boolean {
+  return !pasted && isCodeIndent(line, columns)
 }
 
 /** A header of several columns has a "|" in it. Above "|---|" stands a single one, which may do without. */

@@ -6,12 +6,7 @@ import type { ReadBlocks } from './readBlocks'
  * Reads code that is indented by four columns more than the page, or than the text of the list item to which it
  * belongs. `columns` are those of the items above (see `openColumnsOf`).
  */
-export function readIndentedCode(
-  lines: readonly string[],
-  start: number,
-  columns: readonly number[],
-): ReadBlocks | null {
-  if (!isCodeIndent(lines[start]!, columns)) return null
+export function readIndentedCode(lines: readonly string[], start: number, columns: readonly number[]): ReadBlocks {
   const codeIndent = codeIndentFor(indentOf(lines[start]!), columns)
 
   let end = start + 1

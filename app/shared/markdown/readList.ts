@@ -1,17 +1,9 @@
 import type { Node } from '@tiptap/pm/model'
-import {
-  columnsOf,
-  delimiterRowPattern,
-  fencePattern,
-  isBlank,
-  listItemPattern,
-  rulePattern,
-  startsBlock,
-} from './blockStarts'
+import { columnsOf, delimiterRowPattern, isBlank, listItemPattern, rulePattern, startsBlock } from './blockStarts'
 import { createNode, createParagraph } from './pageNodes'
 import type { ItemStart, ReadBlocks } from './readBlocks'
 import type { BlockReading } from './BlockReading'
-import { readFence } from './readFence'
+import { readFence, startsCode } from './readFence'
 import { readTask } from './readTask'
 import { takeRoom } from './takeRoom'
 
@@ -60,14 +52,15 @@ export function readList(lines: readonly string[], start: number, reading: Block
 
     const item = rulePattern.test(line) ? null : readItemLine(line)
     if (item) {
-      if (!addItem(item, root, path)) break
+      if (!addItem(item, root, path, reading)) break
       itemStarts.push({ line: at, isNested: path.length > 1 })
-      if (!fencePattern.test(item.text)) continue
+      if (!startsCode(item.text, lines, at, reading)) continue
       path.at(-1)!.text = ''
       return { ...readCodeInItem(lines, at, item, toNode(root, reading)), itemStarts }
     }
+    const isOutside = reading.pasted && columnsOf(/^[ \t]*/.exec(line)![0]) < root.column
     const goesOn = /^\s/.test(line) && !startsBlock(line.trimStart()) && !delimiterRowPattern.test(lines[at + 1] ?? '')
-    if (!goesOn) break
+    if (isOutside || !goesOn) break
     path.at(-1)!.text = `${path.at(-1)!.text.trimEnd()} ${line.trim()}`.trimStart()
   }
   return { blocks: [toNode(root, reading)], end: at, itemStarts }
@@ -117,17 +110,18 @@ function findNestedItem(lines: readonly string[], from: number, path: readonly O
 }
 
 /** False when the item begins a list of its own beside this one. */
-function addItem(line: ItemLine, root: OpenList, path: OpenItem[]): boolean {
+function addItem(line: ItemLine, root: OpenList, path: OpenItem[], reading: BlockReading): boolean {
   while (path.length && line.column < path.at(-1)!.contentColumn) path.pop()
 
   const parent = path.at(-1)
   let list = parent ? parent.lists.at(-1) : root
   if (list?.sign !== line.sign) {
-    if (!parent) return addBelowLast(line, root, path)
+    if (!parent) return addBelowLast(line, root, path, reading)
     list = { sign: line.sign, start: line.number, column: line.column, items: [] }
     parent.lists.push(list)
   }
-  const item: OpenItem = { text: line.text, contentColumn: line.contentColumn, lists: [] }
+  const contentColumn = reading.pasted ? line.column + 1 : line.contentColumn
+  const item: OpenItem = { text: line.text, contentColumn, lists: [] }
   list.items.push(item)
   path.push(item)
   return true
@@ -137,11 +131,11 @@ function addItem(line: ItemLine, root: OpenList, path: OpenItem[]): boolean {
  * An indented item with another sign is meant to be nested in the last one, even where it lacks a blank for that:
  * "  - b" below "1. a" should have three.
  */
-function addBelowLast(line: ItemLine, root: OpenList, path: OpenItem[]): boolean {
+function addBelowLast(line: ItemLine, root: OpenList, path: OpenItem[], reading: BlockReading): boolean {
   const last = root.items.at(-1)
   if (!last || line.column <= root.column) return false
   path.push(last)
-  return addItem({ ...line, column: last.contentColumn }, root, path)
+  return addItem({ ...line, column: last.contentColumn }, root, path, reading)
 }
 
 function readCodeInItem(lines: readonly string[], at: number, item: ItemLine, list: Node): ReadBlocks {

@@ -18,7 +18,7 @@ const mostMissingCells = 10_000
 /** Reads the header, the line "|---|---|" below it, and the rows. */
 export function readTable(lines: readonly string[], start: number, reading: BlockReading): ReadBlocks {
   let end = start + 2
-  while (end < lines.length && isRow(lines[end]!)) end++
+  while (end < lines.length && isRow(lines[end]!, reading)) end++
 
   const header = lines[start]!
   const alignments = splitCells(lines[start + 1]!).map(alignmentOf)
@@ -36,8 +36,8 @@ export function readTable(lines: readonly string[], start: number, reading: Bloc
   return { blocks: [createNode('table', null, rows)], end }
 }
 
-function isRow(line: string): boolean {
-  return line.trimStart().startsWith('|') || (!isBlank(line) && !startsBlock(line))
+function isRow(line: string, { pasted }: BlockReading): boolean {
+  return pasted ? line.includes('|') : line.trimStart().startsWith('|') || (!isBlank(line) && !startsBlock(line))
 }
 
 function readRow(texts: string[], cell: string, alignments: (string | null)[], reading: BlockReading): Node {

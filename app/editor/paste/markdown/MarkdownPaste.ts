@@ -2,7 +2,6 @@ import { Extension } from '@tiptap/core'
 import { Fragment, Slice, type Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey, Selection, type Transaction } from '@tiptap/pm/state'
 import { Mapping } from '@tiptap/pm/transform'
-import { blocksWithId } from '@/shared/pageHtml'
 import { nextNumber } from '../../lists/listNumbers'
 import { leaveToEngine } from '../pasting'
 import { staysBeforeWords } from '../staysBesideWords'
@@ -106,7 +105,7 @@ function findParagraphs(doc: Node, from: number, to: number): Run[] {
 
 function replaceRun(transaction: Transaction, { start, end, paragraphs }: Run, due?: number): void {
   const { doc, selection } = transaction
-  const blocks = readMarkdownLines(paragraphs, doc.type.schema, due)?.map(withIds)
+  const blocks = readMarkdownLines(paragraphs, doc.type.schema, due)
   if (!blocks) return
   const $start = doc.resolve(start)
   // A heading in a cell would make HTML of the whole table in its file.
@@ -119,11 +118,4 @@ function replaceRun(transaction: Transaction, { start, end, paragraphs }: Run, d
   if (!hasCaret) return
   const newEnd = start + Fragment.from(blocks).size
   transaction.setSelection(Selection.near(transaction.doc.resolve(newEnd), -1))
-}
-
-/** Thousands of tasks come with their ids. To give them one after the other would take seconds. */
-function withIds(block: Node): Node {
-  const { type, attrs, isTextblock, content, children } = block
-  const given = blocksWithId.includes(type.name) ? { ...attrs, id: crypto.randomUUID() } : attrs
-  return type.create(given, isTextblock ? content : children.map(withIds), block.marks)
 }

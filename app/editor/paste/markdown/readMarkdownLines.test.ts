@@ -4,12 +4,13 @@ import { readMarkdownLines } from './readMarkdownLines'
 
 const schema = pageSchema()
 const { doc, paragraph, inlineEvent } = schema.nodes
+const { bold } = schema.marks
 
 /** The HTML of the pasted lines, or null if there is no markdown in them. */
 function paste(text: string): string | null {
   const lines = text.split('\n').map(line => paragraph!.create(null, line ? schema.text(line) : null))
   const blocks = readMarkdownLines(lines, schema)
-  return blocks && writePageHtml(doc!.create(null, blocks))
+  return blocks && writePageHtml(doc!.create(null, blocks)).replace(/ data-id="[^"]*"|(?<= id=")[^"]*/g, '')
 }
 
 const task = (text: string, completed = false) =>
@@ -17,10 +18,9 @@ const task = (text: string, completed = false) =>
 
 test.each([
   { text: '# a\n####### b\n#c\n    # d', html: '<h1>a</h1><p>####### b</p><p>#c</p><p>    # d</p>' },
-  { text: '##\na\n#\n- b', html: '<h2>a</h2><h1></h1><ul><li><p>b</p></li></ul>' },
-  { text: '---\n* * *\n- -', html: '<hr><p>* * *</p><ul><li><p>-</p></li></ul>' },
+  { text: '---\n* * *\n- \n---- ---', html: '<hr><hr><ul><li><p></p></li></ul><p>---- ---</p>' },
   {
-    text: '- a\n  - b\n- c\n\n1. d\n2) e',
+    text: '- a\n  - b\n- c\n\n1. d\n2. e',
     html:
       '<ul><li><p>a</p><ul><li><p>b</p></li></ul></li><li><p>c</p></li></ul>' +
       '<ol><li><p>d</p></li><li><p>e</p></li></ol>',
@@ -35,7 +35,7 @@ test.each([
   {
     text: '1. a\n\n   ```c++ title\n   b {\n     c\n   ```\n2. d\n   ~~~\n   ```\n   ~~~\n3. e\n\n1. f',
     html:
-      '<ol><li><p>a</p></li></ol><pre><code class="language-cpp">b {\n  c</code></pre><ol start="2"><li><p>d</p></li></ol>' +
+      '<ol><li><p>a</p></li></ol><pre data-info="title"><code class="language-cpp">b {\n  c</code></pre><ol start="2"><li><p>d</p></li></ol>' +
       '<pre><code>```</code></pre><ol start="3"><li><p>e</p></li></ol><ol><li><p>f</p></li></ol>',
   },
   {
@@ -49,13 +49,24 @@ test.each([
     html: '<blockquote><p>a</p></blockquote><p>b</p><blockquote><p></p><p>c</p></blockquote><p>&gt;d</p>',
   },
   {
-    text: '> a\n>> b\n> > c\n> d\n-->\n>>e',
-    html: '<blockquote><p>a</p><blockquote><p>b</p><p>c</p></blockquote><p>d</p></blockquote><p>--&gt;</p><p>&gt;&gt;e</p>',
+    text: '> a\n>> b\n>>\n> > c\n> d\n-->\n>>e',
+    html: '<blockquote><p>a</p><blockquote><p>b</p><p></p><p>c</p></blockquote><p>d</p></blockquote><p>--&gt;</p><p>&gt;&gt;e</p>',
   },
   {
     text: '   1. a\n   goes on\n  B. b',
     html: '<ol><li><p>a goes on</p></li></ol><p>  B. b</p>',
   },
+  {
+    text: '1. a\n\n   - b\n\n2. c\n\n\t- d\n\n\t- e',
+    html: '<ol><li><p>a</p><ul><li><p>b</p></li></ul></li></ol><ol start="2"><li><p>c</p><ul><li><p>d</p></li><li><p>e</p></li></ul></li></ol>',
+  },
+  {
+    text: '> - a\n>   - [ ] b\n> ```\n> c\n> ```',
+    html: `<blockquote><ul><li><p>a</p><ul><li>${task('b')}</li></ul></li></ul><pre><code>c</code></pre></blockquote>`,
+  },
+  { text: 'a\n\n    - b\n    - c', html: '<p>a</p><p></p><ul><li><p>b</p></li><li><p>c</p></li></ul>' },
+  { text: 'a poem\n\n    its second verse\n\n\tand more', html: null },
+  { text: '>>> print(1)\n-> 1\n#tag\na * b * c\n1986. Then\n-\n7.\nTitle\n~~~~~', html: null },
   {
     text: '- 3. a\n- b\n  1. c\n  5. d\n- e\n\n1. f\n1. g\n\n1. h\n2. i',
     html:
@@ -70,13 +81,15 @@ test.each([
     html: '<ul><li><p>a</p></li></ul><ol><li><p>b</p><ul><li><p>c</p></li></ul><ol start="2"><li><p>d</p></li></ol></li></ol>',
   },
   {
-    text: 'x\n| a | b\\|c |\n|---|--:|\n| 1 | |\n2 | 3 | 4\ny',
+    text: 'x\n| a | b\\|c |\n|---|--:|\n| 1 | |\n2 | 3 | 4<br>5\ny',
     html:
       '<p>x</p><table><tbody><tr><th><p>a</p></th><th style="text-align: right"><p>b|c</p></th><th><p></p></th></tr>' +
       '<tr><td><p>1</p></td><td style="text-align: right"><p></p></td><td><p></p></td></tr>' +
-      '<tr><td><p>2</p></td><td style="text-align: right"><p>3</p></td><td><p>4</p></td></tr></tbody></table><p>y</p>',
+      '<tr><td><p>2</p></td><td style="text-align: right"><p>3</p></td><td><p>4</p><p>5</p></td></tr></tbody></table><p>y</p>',
   },
-  { text: '```\nnever closed', html: null },
+  { text: '```mermaid\na\n```', html: '<mermaid-component expression="a"></mermaid-component>' },
+  { text: '```\n  > a\n1986. b\n```', html: '<pre><code>  &gt; a\n1986. b</code></pre>' },
+  { text: '- ```sh\n- never closed', html: '<ul><li><p>```sh</p></li><li><p>never closed</p></li></ul>' },
   { text: 'just\ntext', html: null },
 ])('$text', ({ text, html }) => {
   expect(paste(text)).toBe(html)
@@ -84,6 +97,22 @@ test.each([
 
 test('a line of thousands of quote signs stays as it was written', () => {
   expect(paste('> '.repeat(20_000))).toBe(null)
+})
+
+test.each([
+  { name: 'a bold sign', text: '- a', html: '<ul><li><p><strong>a</strong></p></li></ul>' },
+  {
+    name: 'a blank that does not break',
+    text: '2.\u00A0a',
+    html: '<ol start="2"><li><p><strong>a</strong></p></li></ol>',
+  },
+  { name: 'a year', text: '1986.\u00A0a', html: '<p><strong>1986.\u00A0a</strong></p>' },
+])('$name means the same as in plain text', ({ text, html }) => {
+  const lines = [
+    paragraph!.create(null, schema.text('# b')),
+    paragraph!.create(null, schema.text(text, [bold!.create()])),
+  ]
+  expect(writePageHtml(doc!.create(null, readMarkdownLines(lines, schema)!.slice(1)))).toBe(html)
 })
 
 test('what is no text stays in its line', () => {
