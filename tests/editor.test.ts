@@ -814,6 +814,15 @@ test.each([
     gives: '<p>a <a ./c.md#d>b</a> <a My%20plan.md>e</a> <a #g>f</a> h[i](j.k)</p>',
   },
   {
+    name: 'one to a page by its name is one, and a name that no page has stays text',
+    text: '- [[Plan#Costs|mine]]\n- [[Other]] [[Missing]] `[[Plan]]`',
+    on: '<p>|</p>',
+    gives: `<ul>${item(
+      '<p><inline-document-link oc="#Costs|mine" title="Plan"></inline-document-link></p>',
+      '<p><inline-document-link title="Other"></inline-document-link> [[Missing]] <code>[[Plan]]</code></p>',
+    )}</ul><p></p>`,
+  },
+  {
     name: 'markdown becomes what it describes',
     text: '# a\n- b\n  - [x] **c**\n\nd\n```js\n- e\n\nf\n```',
     on: '<p>|</p>',

@@ -1,8 +1,13 @@
-import { InputRule, type Editor } from '@tiptap/core'
+import { InputRule, PasteRule, type Editor } from '@tiptap/core'
+import type { Attrs } from '@tiptap/pm/model'
 import { TextSelection } from '@tiptap/pm/state'
 import * as stored from '@/shared/pageHtml'
+import { withoutTitle } from '@/shared/pageHtml/linkWords'
+import { resolveWikilink } from '@/shared/pageHtml/patterns'
+import { useDocumentStore } from '@/store'
 import { betweenLetters, createInlineView } from '../createInlineView'
 import type { EditorContext } from '../EditorContext'
+import { readInMarkdown } from '../paste/markdown/readInMarkdown'
 import InlineDocumentLink from './InlineDocumentLink.vue'
 import InlineEvent from './InlineEvent.vue'
 import TemplatePicker from './TemplatePicker.vue'
@@ -34,7 +39,31 @@ export function createPageLink(context: EditorContext) {
         }),
       ]
     },
+
+    addPasteRules() {
+      return [
+        readInMarkdown(
+          new PasteRule({
+            find: /(?<!!)\[\[([^[\]\n]+)\]\]/g,
+            handler: ({ state: { tr }, range: { from, to }, match: [, text = ''] }) => {
+              const link = linkTo(text, context)
+              if (link) tr.replaceWith(from, to, this.type.create(link))
+            },
+          }),
+        ),
+      ]
+    },
   })
+}
+
+/** What `[[Plan#Costs|mine]]` becomes. A name that no page has stays text, as in a file. */
+function linkTo(text: string, { documentId }: EditorContext): Attrs | null {
+  const pages = useDocumentStore()
+  for (const { link, oc } of resolveWikilink(text)) {
+    const page = pages.byName(link, pages.byId(documentId ?? ''))
+    if (page) return { id: page.id, title: page.title, oc: withoutTitle(oc, link, page.title) }
+  }
+  return null
 }
 
 export function createEventMention(context: EditorContext) {

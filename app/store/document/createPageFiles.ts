@@ -1,6 +1,7 @@
-import { memoize, partition } from 'lodash-es'
+import { groupBy, memoize, partition } from 'lodash-es'
+import { computed } from 'vue'
 import type { AppServices } from '@/services'
-import { findLinkedPage } from '@/shared/pageHtml/patterns'
+import { findLinkedPage, findNamedFile } from '@/shared/pageHtml/patterns'
 import type { Document } from '@/shared/records'
 import { folderPathOf, pagePathOf } from '@/shared/vaultFolder'
 import { useKnownVaults } from '../vault/useKnownVaults'
@@ -45,6 +46,20 @@ export function createPageFiles(services: AppServices, { pages, maps, linkingByA
     return pages.get((find(withFile) ?? find(others))?.id ?? '')
   }
 
+  /** Made anew when somebody asks after a change. Several links are asked for at once. */
+  const byFileName = computed(() => groupBy(pages.list, ({ filepath, title }) => nameOfFile(filepath || title)))
+
+  /** The page that `[[Work/Plan]]` means on another one: "/Work/Plan.md" in the vault, else the nearest that ends so. */
+  function byName(path: string, from: Document | null): Document | null {
+    const fileOf = createFileOf()
+    const named = (byFileName.value[nameOfFile(path)] ?? []).map(fileOf)
+    const page = from && fileOf(from)
+    const found =
+      findLinkedPage(path, named, page, vaultFolder()) ??
+      findNamedFile({ by: 'name', target: path, isPicture: false }, named, page, vaultFolder())
+    return pages.get(found?.id ?? '')
+  }
+
   /** The pages with a link that may lead to this one. A page of its name in another folder is not meant. */
   function linkingByFile(pageId: string): string[] {
     const page = pages.get(pageId)
@@ -58,7 +73,7 @@ export function createPageFiles(services: AppServices, { pages, maps, linkingByA
     })
   }
 
-  return { byAddress, linkingByFile, filePath: (page: Document): string => createFileOf()(page).filepath }
+  return { byAddress, byName, linkingByFile, filePath: (page: Document): string => createFileOf()(page).filepath }
 }
 
 function withSlashes(path: string | null | undefined): string {

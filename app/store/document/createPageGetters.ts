@@ -117,6 +117,7 @@ export function createPageGetters(services: AppServices, tables: PageTables) {
     treePagesByFolderId: lookup((folderId: string | null): Document[] => tables.inTree.rows(folderId)),
     byClip: lookup(byClip),
     byAddress: lookup(files.byAddress),
+    byName: lookup(files.byName),
     /** Where the page's file lies, or lies on other devices, with "/" on every system. */
     filePath: lookup(files.filePath),
     pinned: computed((): readonly PinnedPage[] => tables.byTrait.rows('pinned').map(toPinned).sort(byPinOrder)),
