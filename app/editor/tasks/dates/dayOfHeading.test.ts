@@ -27,6 +27,7 @@ test.each([
   ['Next week', undefined],
   ['SAT prep', undefined],
   ['Sun care', undefined],
+  ['Mon projet', undefined],
   ['Report by Friday', undefined],
   ['Notes', undefined],
 ])('the heading "%s" is the day %s', async (heading, day) => {

@@ -17,11 +17,11 @@ export async function dayOfHeading(heading: string, parse: DateParser): Promise<
   if (otherTimes.test(heading)) return undefined
   // "Monday 18" is no hour.
   const words = heading.replace(/ \d\d?$/, '$&th').replace(/ ?[()]/g, ', ')
-  // "Sat" alone is a day, and "Sat prep" is none.
+  // "Sat" alone is a day, and "Sat prep" and "Mon projet" are none.
   const text = /^\w+ \w/.test(words) ? words : `on ${words}`
   // Behind a capital letter "Monday Meeting" would be a name.
-  const { date = '', parsed_at: [index] = [], recurrence } = (await parse(text.toLowerCase())) ?? {}
-  if (index !== 0 || recurrence || date <= toDayKey(new Date())) return undefined
+  const { date = '', parsed_text = '', parsed_at: [index] = [], recurrence } = (await parse(text.toLowerCase())) ?? {}
+  if (index !== 0 || parsed_text.length < 4 || recurrence || date <= toDayKey(new Date())) return undefined
   // "Nov 3" above old notes is not that of next year.
   const isNear = date < toDayKey(addMonths(new Date(), 6)) || heading.includes(date.slice(0, 4))
   return isNear ? date : undefined
