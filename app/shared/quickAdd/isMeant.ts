@@ -64,8 +64,10 @@ export function tellsTime(text: string, phrase: Phrase): boolean {
 
 /** Whether more is said than one date or rule can hold. */
 export function isUnsettled(text: string, phrase: Phrase): boolean {
-  const after = text.slice(endOf(phrase))
-  if (choiceBefore.test(text.slice(0, phrase.index)) || choice.test(after)) return true
+  const [before, after] = [text.slice(0, phrase.index), text.slice(endOf(phrase))]
+  if (choiceBefore.test(before) || choice.test(after)) return true
+  // "Cabin 12/20 thru 12/27" and "Urlaub 20.12. bis 27.12.".
+  if (/^\d/.test(phrase.text) && isBare(text, phrase) && /\d[./]\d/.test(before)) return true
   return (repeats(phrase) && limit.test(after)) || (namesHour(phrase) && timeZone.test(after))
 }
 

@@ -274,6 +274,8 @@ describe('the assistant’s parser', () => {
     'order 3/16 drill bit',
     'drill bit 5/16',
     'flour 3/4',
+    'cabin 4/12 thru 4/19',
+    'Urlaub 12.4. bis 19.4.',
     '24/7 support plan',
     'call Mon Ami',
     'fix friday report',
