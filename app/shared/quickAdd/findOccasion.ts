@@ -5,7 +5,7 @@ import { possibleHours, type Hours } from './possibleHours'
 import { dayCodes, months, onDay } from './dayForms'
 import { endOf, findPhrases, namesDay, repeats, type Phrase } from './findPhrases'
 import { isBare, isMeant, isUnsettled } from './isMeant'
-import { namesOtherDay, otherLeadingWord } from './otherLanguages'
+import { namesOtherDay, otherLeadingWords } from './otherLanguages'
 import type { QuickaddOptions } from './QuickAddResult'
 import { units, type Meaning, type Place, type TimeWords } from './TimeWords'
 
@@ -150,7 +150,7 @@ const leadingWords = /(?:\b(?:due|on|by|before|at|from|for|starting|no later tha
 function withLeadingWords(text: string, phrase: Phrase): Place {
   const isFigures = /^[\d:./h –-]+$/.test(phrase.text)
   const said = text.slice(0, phrase.index)
-  const before = (isFigures ? said.replace(otherLeadingWord, '') : said).replace(leadingWords, '')
+  const before = (isFigures ? said.replace(otherLeadingWords, '') : said).replace(leadingWords, '')
   const after = text.slice(endOf(phrase))
   const [markBehind = ''] = (before.trim() ? null : /^ ?[:,–-](?= )/.exec(after)) ?? []
   const isLast = /^\s*(?:$|[,.;:!)])/.test(after)

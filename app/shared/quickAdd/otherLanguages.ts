@@ -3,7 +3,7 @@
  * ending. All names are known without their accents, too.
  */
 const days = {
-  arabic: 'غدا, غدًا, غداً, الاثنين, الثلاثاء, الأربعاء, الخميس, الجمعة, السبت, الأحد',
+  arabic: 'غدا, غدًا, غداً, الإثنين, الثلاثاء, الأربعاء, الخميس, الجمعة, السبت, الأحد',
   czech: 'zítra, pozítří, pondělí, úterý, středa, středu, čtvrtek, pátek, sobota, sobotu, neděle, neděli',
   danish: 'imorgen, mandag, tirsdag*, onsdag*, torsdag*, fredag*, lørdag*, søndag*',
   dutch: 'overmorgen, maandag*, dinsdag*, woensdag*, donderdag*, vrijdag*, zaterdag*, zondag*',
@@ -15,7 +15,7 @@ const days = {
   hindi: 'कल, परसों, सोमवार, मंगलवार, बुधवार, गुरुवार, शुक्रवार, शनिवार, रविवार',
   hungarian:
     'holnap*, hétfőn?, hétfőre, kedd, kedden, keddre, szerda, szerdán, szerdára, csütörtök*, péntek, pénteken, péntekre, szombat, szombaton, szombatra, vasárnap*, (?:január|február|március|április|május|június|július|augusztus|szeptember|október|november|december) \\d+',
-  indonesian: 'besok, senin, selasa, rabu, kamis, jumat, sabtu, minggu',
+  indonesian: 'besok, senin, selasa, rabu, kamis, jumat, jum.at, sabtu, minggu',
   italian: 'domani, dopodomani, lunedì, martedì, mercoledì, giovedì, venerdì, sabato, domenica',
   persian: 'فردا, شنبه, یکشنبه, دوشنبه, سه‌شنبه, چهارشنبه, پنجشنبه, جمعه',
   polish:
@@ -53,17 +53,19 @@ const months = [
   'בינואר, בפברואר, במרץ, באפריל, במאי, ביוני, ביולי, באוגוסט, בספטמבר, באוקטובר, בנובמבר, בדצמבר',
 ]
 
-/** These are days only before an hour. */
-const shortDays =
-  'Mo|Di|Mi|Do|Fr|Sa|So|wo|vr|za|zo|lun|mer|jeu|ven|mié|jue|vie|sáb|gio|seg|qua|qui|пн|вт|ср|чт|пт|сб|вс|нд'
+/** These are days only before an hour. Those with a capital letter need it: "run 5 mi 6:30" and "to do 5:30" are English. */
+const shortDays = [
+  'Do|Mi|So|mo|di|fr|sa|ma|wo|vr|za|zo|mån|tis|ons|tors?|fre|lör|sön|tirs?|lør|søn|lun|mer|jeu|ven|dim|mi[eé]|jue|vie|s[aá]b',
+  'gio|seg|ter|qua|qui|sex|pn|pon|wt|śr|czw|sob|ndz|út|čt|pá|пн|вт|ср|чт|пт|сб|вс|нд',
+].join('|')
 
 /** No blanks stand around them. */
 const unspaced =
-  /明[日天後]|あした|[后後]天|曜|[周週][一二三四五六日天末]|星期|\d ?[月日号號월일](?![間间])|내일|모레|요일|พรุ่งนี้|วัน(?:จันทร์|อังคาร|พุธ|พฤหัส|ศุกร์|เสาร์|อาทิตย์)/
+  /明[日天後]|あした|[后後]天|曜|[周週][一二三四五六日天末]|星期|[禮礼]拜|\d ?[月日号號월일](?![間间])|내일|모레|요일|พรุ่งนี้|วัน(?:จันทร์|อังคาร|พุธ|พฤหัส|ศุกร์|เสาร์|อาทิตย์)/
 
-/** "At" before "18:00", and "on" before "24.12.". With a capital letter it can be a name. */
-export const otherLeadingWord =
-  /(?<=\s)(?:um|à|a las|alle|às|om|kl\.?|klo|o|saat|pukul|lúc|v|в|о|στις|am|den|le|el|il|em|dia) $/u
+/** "At" before "18:00", and "on" and "by" before "24.12.". With a capital letter it can be a name. */
+export const otherLeadingWords =
+  /(?<!\S)(?:(?:um|à|a las|alle|às|om|kl\.?|klo|o|saat|pukul|lúc|v|в|о|στις|am|den|le|el|il|em|dia|bis|zum|ab|avant le|pour le|antes del|para|entro|até|voor|senast|до|к|на) )+$/u
 
 const withoutAccents = (names: string) =>
   names
@@ -83,5 +85,6 @@ const shortDay = new RegExp(`(?<!\\p{L})(?:${shortDays})[.,]* \\d\\d?[:.h]`, 'u'
 
 /** Whether a text names a day in another language than English. */
 export function namesOtherDay(text: string): boolean {
-  return dayWords.test(text.toLowerCase()) || unspaced.test(text) || shortDay.test(text)
+  const lowerCase = text.toLowerCase()
+  return dayWords.test(lowerCase) || unspaced.test(text) || shortDay.test(`${text}\n${lowerCase}`)
 }
