@@ -34,6 +34,9 @@ const days = {
 /** Without their accents these are other words, as the state of Maine. */
 const accentedDays = 'mâine, marți, salı, thứ \\d'
 
+/** "Le 12 à 10h", but not "clean den 12:30". */
+const dayOfMonth = '(?:le|il|el|den|d[ií]a) \\d\\d?\\b(?!:\\d)'
+
 /** Behind a number, as in "3 mars". */
 const months = [
   'januar, januari, januára, janvier, janv, janeiro, enero, gennaio, stycznia, ledna, ocak, ianuarie, января, січня, ιανουαρίου',
@@ -48,7 +51,8 @@ const months = [
   'oktober, októbra, octobre, octubre, outubro, ottobre, października, října, ekim, octombrie, октября, жовтня, οκτωβρίου',
   'novembre, noviembre, novembro, novembra, listopada, listopadu, kasım, noiembrie, ноября, листопада, νοεμβρίου',
   'dezember, desember, décembre, diciembre, dezembro, dicembre, decembra, grudnia, prosince, aralık, decembrie, декабря, грудня, δεκεμβρίου',
-  '*kuuta, tháng',
+  'fév, avr, déc, ene, abr, ago, dic, gen, giu, lug, ott, fev, dez, mrz, mrt, okt, sty, lut, kwi, cze, sie, wrz, paź, gru',
+  'янв, фев, апр, авг, сен, окт, ноя, дек, *kuuta, tháng',
   'يناير, فبراير, مارس, أبريل, مايو, يونيو, يوليو, أغسطس, سبتمبر, أكتوبر, نوفمبر, ديسمبر',
   'בינואר, בפברואר, במרץ, באפריל, במאי, ביוני, ביולי, באוגוסט, בספטמבר, באוקטובר, בנובמבר, בדצמבר',
 ]
@@ -78,7 +82,7 @@ const anyOf = (names: string) =>
 
 const named = `${anyOf(Object.values(days).join(', '))}|${accentedDays.replaceAll(', ', '|')}`
 const dayWords = new RegExp(
-  `(?<![\\p{L}\\p{M}])(?:${named}|(?<=\\d(?:\\.|er|º)? (?:de )?)(?:${anyOf(months.join(', '))}))(?![\\p{L}\\p{M}])`,
+  `(?<![\\p{L}\\p{M}])(?:${named}|${dayOfMonth}|(?<=\\d(?:\\.|er|º)? (?:de )?)(?:${anyOf(months.join(', '))}))(?![\\p{L}\\p{M}])`,
   'u',
 )
 const shortDay = new RegExp(`(?<!\\p{L})(?:${shortDays})[.,]* \\d\\d?[:.h]`, 'u')

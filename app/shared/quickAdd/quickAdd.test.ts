@@ -392,6 +392,8 @@ describe('the assistant’s parser', () => {
     'Middag lör 18:00',
     'Пн 14:30',
     'Réunion 3 mars 18:00',
+    'Cita 12 dic 10:00',
+    'Réunion le 12 à 18h',
     'Dentysta w środę 14:30',
     'Spotkanie jutro 18:00',
     'Врач в среду 14:30',
