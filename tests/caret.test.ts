@@ -40,6 +40,7 @@ beforeAll(async () => {
       'Rows.md': `| a |\n|---|\n${'| b |\n'.repeat(90)}`,
       'Line.md': `\`\`\`\n${'word '.repeat(90)}\n\`\`\`\n`,
       'Quote.md': '> energy\n> rain',
+      'Costs.md': '| a | b |\n|---|---|\n| c | d |\n\nrent\nwater',
       'Replaced.md': 'energy\nrain',
       ...Object.fromEntries(beginnings.map(({ name, text }) => [`${name}.md`, text])),
     },
@@ -125,6 +126,15 @@ test('near the lower edge the text stays under the pointer, and whoever writes t
   expect([await page.evaluate(() => getSelection()!.toString()), await top()]).toEqual([word, y])
   await type('new')
   expect(await top()).toBeLessThan(y)
+})
+
+test('below a table in which somebody has written, a double-click selects the word under the pointer', async () => {
+  await find('Costs')
+  await page.click('.ProseMirror td')
+  await type(' for all the rooms that lie on the side of the garden')
+  const { x, y } = await boxOf(page, '.ProseMirror ::-p-text(rent)')
+  await page.mouse.click(x + 9, y + 9, { count: 2 })
+  expect(await page.evaluate(() => String(getSelection()))).toBe('rent')
 })
 
 test.each([

@@ -1,9 +1,12 @@
 import { Extension } from '@tiptap/core'
 import { Plugin, PluginKey, type EditorState } from '@tiptap/pm/state'
 import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
+import { debounce } from 'lodash-es'
 
 /** Whether something was changed where the caret stands. */
 const key = new PluginKey<boolean>('steadyColumns')
+/** Milliseconds. By then a double-click has ended. */
+const PAUSE = 500
 
 /**
  * The columns of a table fit their text. While somebody writes in it they keep their widths, and only grow for a long
@@ -63,10 +66,18 @@ function createSteadyColumns() {
     })
   }
 
+  /** Columns that fit again move the text below them. Under a pointer that clicks there, other words would be selected. */
+  const leave = debounce((text: HTMLElement): void => {
+    if (text.matches(':active')) leave(text)
+    else release()
+  }, PAUSE)
+
   return {
     update(view: EditorView): void {
       const now = tableAtCaret(view)
-      const columns = [...(now?.querySelectorAll<HTMLElement>(':scope > table > colgroup > col') ?? [])]
+      if (!now) return void leave(view.dom)
+      leave.cancel()
+      const columns = [...now.querySelectorAll<HTMLElement>(':scope > table > colgroup > col')]
       const isSame = now === table && [...held.keys()].every(column => columns.includes(column))
       if (isSame && columns.every(column => column.style.width)) return
       release()
