@@ -661,10 +661,10 @@ test.each([
   expect([dragged, after].map(({ width }) => Math.round(width - before.width))).toEqual([100, 100])
 })
 
-test('in Hebrew a number stands beside its bullet, and a table begins on the right', async () => {
+test('in Hebrew a number stands beside its bullet, also in a list within another, and a table begins on the right', async () => {
   const table = `<table><tr>${'<td><p>תחבורה</p></td>'.repeat(20)}</tr></table>`
-  await write(`<ul><li><p>|שלום</p></li><li><p>120</p></li></ul>${table}`)
-  expect(await page.$eval('.ProseMirror li:last-child p', line => getComputedStyle(line).textAlign)).toBe('right')
+  await write(`<ul><li><p>|שלום</p><ul><li><p>120</p></li></ul></li></ul>${table}`)
+  expect(await page.$eval('.ProseMirror li li p', line => getComputedStyle(line).textAlign)).toBe('right')
   const [text, first] = await Promise.all(['.ProseMirror', '.ProseMirror td'].map(part => boxOf(page, part)))
   expect(Math.abs(first!.x + first!.width - text!.x - text!.width)).toBeLessThan(3)
 })
