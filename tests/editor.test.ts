@@ -536,6 +536,11 @@ test.each([
     gives: `${grid(['<a https://b.example>c d</a>', 'e'])}<p></p>`,
   },
   {
+    keys: ['"c d"'],
+    on: '<ul><li><div data-type="taskItemContent"><a href="https://b.example">|b|</a></div></li></ul><p></p>',
+    gives: `<ul>${item('[ ] <a https://b.example>c d</a>')}</ul><p></p>`,
+  },
+  {
     keys: ['Tab', '"Bo Lind"'],
     on: `${grid(['a|', '<a href="mailto:ann@b.org">Ann Reed</a>'])}<p></p>`,
     gives: `${grid(['a', 'Bo Lind'])}<p></p>`,

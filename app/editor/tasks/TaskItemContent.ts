@@ -41,6 +41,12 @@ export function createTaskItemContent(context: EditorContext) {
   )
 
   return StoredTask.extend({
+    // The browser leaves a break behind what is written over a whole link. At a line's end the engine expects it, but here
+    // the date follows.
+    parseHTML() {
+      return [...(this.parent?.() ?? []), { tag: '.task-text > br', ignore: true, priority: 60 }]
+    },
+
     addNodeView: () => createTaskViews(context, actions),
 
     addKeyboardShortcuts() {
