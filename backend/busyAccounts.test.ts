@@ -109,7 +109,7 @@ test('what no record may bring, none can grow to', async () => {
 })
 
 test('a batch that changes the largest page again and again soon ends, and its changes are taken one by one', async () => {
-  await send('POST v/documents', { id: 'large', content: 'x'.repeat(20_000_000), mdContent: 'x'.repeat(20_000_000) })
+  await send('POST v/documents', { id: 'large', content: 'x'.repeat(8_000_000), mdContent: 'x'.repeat(8_000_000) })
   const records = Array.from({ length: 1000 }, (_, index) => ({ id: 'large', order: index }))
   const body = { records, create: false }
   const { status } = await account.http.request('POST', '/api/v1/v/documents/batch', { body })
@@ -137,7 +137,7 @@ test('bodies that are begun and not ended fill the memory only so far', async ()
       const headers = {
         Authorization: `Bearer ${account.credentials.accessToken}`,
         'Content-Type': 'application/json',
-        'Content-Length': 60 * 2 ** 20,
+        'Content-Length': 15 * 2 ** 20,
       }
       const sent = request(`${backend.url}/api/v1/v/documents`, { method: 'POST', headers }, ({ statusCode }) =>
         answered(statusCode!),
@@ -149,6 +149,7 @@ test('bodies that are begun and not ended fill the memory only so far', async ()
         sent.destroy()
       }, 2000)
     })
-  expect((await Promise.all(Array.from({ length: 6 }, begin))).sort()).toEqual([0, 0, 0, 0, 503, 503])
+  const answers = await Promise.all(Array.from({ length: 19 }, begin))
+  expect(answers.sort()).toEqual([...Array<number>(17).fill(0), 503, 503])
   await vi.waitFor(() => send('POST v/documents', { id: 'afterwards' }))
 })

@@ -2,8 +2,8 @@ import type { FastifyInstance } from 'fastify'
 import { largeBody } from '../records/shapes'
 import { Refusal } from './Refusal'
 
-/** Four times the largest body, since devices send a few pictures of some megabytes side by side. */
-const mostOfAccount = 4 * largeBody.bodyLimit
+/** Many times the largest body, since devices send a few pictures of some megabytes side by side. */
+const mostOfAccount = 16 * largeBody.bodyLimit
 
 /**
  * A body stays in memory until all of it has come. Whoever begins many and ends none would fill the memory that all

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { largestBody } from '@/shared/cloud/contract'
 
 export const withId = z.object({ id: z.string().min(1).max(500) })
 
@@ -7,5 +8,4 @@ export const recordShape = withId.extend({ returned: z.object({ revision: z.int(
 
 export const batchShape = z.object({ records: z.array(recordShape).max(1000), create: z.boolean() })
 
-/** Bytes that one request may bring at most. */
-export const largeBody = { bodyLimit: 64 * 1024 * 1024 }
+export const largeBody = { bodyLimit: largestBody }

@@ -492,6 +492,17 @@ test.each(['its database was lost', 'it had left its folder'])(
   },
 )
 
+test('a page that is too large holds up no other, and goes when it is shorter', async () => {
+  const { laptop, phone } = await start()
+  await laptop.save('documents', page('log', { content: `<p>${'word '.repeat(3_500_000)}</p>` }))
+  await laptop.save('documents', page('next'))
+  await expect.poll(() => phone.get('documents', 'next'), patiently).toBeDefined()
+  await expect.poll(() => JSON.stringify(laptop.window.sentTo('toast message')), patiently).toContain('“log”')
+  expect(laptop.line.writes.filter(({ body }) => body.includes('word'))).toEqual([])
+  await laptop.save('documents', { id: 'log', content: '<p>short</p>' })
+  await expect.poll(() => phone.get('documents', 'log'), patiently).toMatchObject({ content: '<p>short</p>' })
+})
+
 test('a picture that is too large stays where it is: nobody sends it, and the person is told once', async () => {
   const { laptop, phone } = await start()
   const written = laptop.line.writes.length

@@ -1,6 +1,6 @@
 import type { CloudResponse } from '../bus/requests/cloud'
 import type { RuntimeConfig } from '../config'
-import { apiRoot, clockHeader, startHeader, tooLarge, uploadTime, versionHeader } from './contract'
+import { apiRoot, clockHeader, largestBody, startHeader, tooLarge, uploadTime, versionHeader } from './contract'
 import { fetchWhileAlive } from './fetchWhileAlive'
 
 /** The signed-in user's access token. */
@@ -77,6 +77,8 @@ export class CloudHttp {
     if (this.config.version) headers[versionHeader] = this.config.version
     const sent = body === undefined || body instanceof FormData ? body : new TextEncoder().encode(JSON.stringify(body))
     const size = sent instanceof Uint8Array ? sent.length : 0
+    // The backend would hang up, mostly before its answer is read. So this is what it would say.
+    if (size > largestBody) return { status: tooLarge, statusText: 'ERR_TOO_LARGE', date: Date.now(), data: null }
     if (size > 0) headers['Content-Type'] = 'application/json'
 
     const request = { method, headers, body: sent, timeout: timeout ?? uploadTime(size) }

@@ -52,6 +52,9 @@ export const mustBeSealed = 412
 /** Bytes. A cloud vault takes no larger file, whether it comes from the editor or from the folder. */
 export const largestUpload = Math.floor(7.8 * 1024 * 1024)
 
+/** Bytes that a request may bring with records. Nobody else is answered while the backend reads and stores them. */
+export const largestBody = 16 * 1024 * 1024
+
 /** How long an upload of so many bytes may take: a slow phone line brings 50 kB a second. */
 export const uploadTime = (bytes: number): number => 50_000 + Math.ceil(bytes / 50)
 
