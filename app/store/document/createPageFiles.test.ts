@@ -64,6 +64,24 @@ test.each(['/v', null])(
   },
 )
 
+test.each(['/v', null])('where the folder of the vault is %s, a page is known by the name of its file', async at => {
+  const pages = Object.entries(records).map(([path, record]) => ({
+    id: path,
+    filepath: at && `${at}/${path}`,
+    ...record,
+  }))
+  const documents = await openVault(at, pages, folders)
+  const names = ['/Quotes.md', '/Trip 1.md', '/what now.md', '/Work/Report.md', '/2026-03-02.md', '/Missing.md']
+  expect(names.map(name => documents.byName(name, documents.byId('Index.md'))?.id)).toEqual([
+    'Quotes.md',
+    'Trip 1.md',
+    'What now.md',
+    'Work/Report.md',
+    'My Day/2026-03-02.md',
+    undefined,
+  ])
+})
+
 test.each([
   { name: 'leads to neither', filepath: null, found: undefined },
   { name: 'leads to the one that has the file', filepath: '/v/Trip.md', found: 'second' },

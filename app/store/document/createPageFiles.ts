@@ -47,13 +47,12 @@ export function createPageFiles(services: AppServices, { pages, maps, linkingByA
   }
 
   /** Made anew when somebody asks after a change. Several links are asked for at once. */
-  const byFileName = computed(() => groupBy(pages.list, ({ filepath, title }) => nameOfFile(filepath || title)))
+  const byFileName = computed(() => groupBy(pages.list.map(createFileOf()), ({ filepath }) => nameOfFile(filepath)))
 
   /** The page that `[[Work/Plan]]` means on another one: "/Work/Plan.md" in the vault, else the nearest that ends so. */
   function byName(path: string, from: Document | null): Document | null {
-    const fileOf = createFileOf()
-    const named = (byFileName.value[nameOfFile(path)] ?? []).map(fileOf)
-    const page = from && fileOf(from)
+    const named = byFileName.value[nameOfFile(path)] ?? []
+    const page = from && createFileOf()(from)
     const found =
       findLinkedPage(path, named, page, vaultFolder()) ??
       findNamedFile({ by: 'name', target: path, isPicture: false }, named, page, vaultFolder())
