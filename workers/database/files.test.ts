@@ -69,22 +69,34 @@ test('writes that have failed for long are made up for soon after another one su
   }
 })
 
-test('a file that may not be changed is named when it fails again after a pause, until it is written', async () => {
+test('a file that may not be changed is named when it fails again after a pause, until it is written or may be for a minute', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   try {
     const statuses = () => window.sentTo('store dispatch:vault/setVaultStatus') as { refusedFile?: string | null }[]
-    const named = () => statuses().flatMap(({ refusedFile = [] }) => refusedFile)
-    window.disk.failure = { code: 'no access', message: 'EBUSY' }
+    const named = () => statuses().findLast(({ refusedFile }) => refusedFile !== undefined)?.refusedFile
+    const hold = async (fields: object) => {
+      window.disk.failure = { code: 'no access', message: 'EBUSY' }
+      await save({ id: 'A', ...fields })
+      await vi.waitFor(() => expect(vi.getTimerCount()).toBeGreaterThan(0))
+    }
     await save(page('A'))
-    await vi.waitFor(() => expect(vi.getTimerCount()).toBeGreaterThan(0))
+    await vi.waitFor(() => expect(files()).toHaveProperty(['A.md']))
+    await hold({ title: 'B' })
     await save({ id: 'A', ...{ content: '<p>more</p>' } })
     await window.controller.Documents.files.settled(vault.id, 'A')
-    expect(named()).toEqual([])
+    expect(named()).toBeUndefined()
     await vi.advanceTimersByTimeAsync(5000)
-    await vi.waitFor(() => expect(named()).toEqual([`${vault.filepath}/A.md`]))
+    await vi.waitFor(() => expect(named()).toBe('A.md'))
     window.disk.failure = undefined
     await save({ id: 'A', ...{ content: '<p>free</p>' } })
-    await vi.waitFor(() => expect(named().slice(1)).toEqual([null]))
+    await vi.waitFor(() => expect(named()).toBeNull())
+
+    await hold({ content: '<p>held</p>' })
+    await vi.advanceTimersByTimeAsync(600_000)
+    await vi.waitFor(() => expect(named()).toBe('B.md'))
+    window.disk.failure = undefined
+    await vi.advanceTimersByTimeAsync(60_000)
+    await vi.waitFor(() => expect(named()).toBeNull())
   } finally {
     vi.useRealTimers()
   }

@@ -27,7 +27,7 @@ export interface VaultStatus {
   status?: VaultProgress
   /** Whether the vault's folder cannot be found: it was deleted, or its disk is not plugged in. */
   isFolderAway?: boolean
-  /** The path of a file that may not be changed: it is protected, or another program holds it. */
+  /** A file in the vault's folder that may not be changed: it is protected, or another program holds it. */
   refusedFile?: string | null
   /** Whether the folder is being compared with the vault, which can bring thousands of records. */
   isImporting?: boolean

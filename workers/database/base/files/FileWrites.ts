@@ -19,7 +19,7 @@ import { findTakenPlaces, giveUpPlaces, withoutTaken } from './takenPlaces'
 
 const AT_ONCE = 50
 const FIRST_RETRY = 5_000
-const LONGEST_PAUSE = 600_000
+const LONGEST_PAUSE = 60_000
 /** How often in a row records take in what others have written before their files wait. */
 const MOST_ROUNDS = 4
 /** A pause of at least this length is cut short when another file of the vault could be written. */
@@ -57,8 +57,13 @@ interface Job<Row> {
   isUnanswered?: boolean
 }
 
+interface Unwritten extends FileFailure {
+  /** Of its file, as far as it has one. */
+  filepath?: string | null
+}
+
 interface Written<Row> {
-  failures: FileFailure[]
+  failures: Unwritten[]
   /** Their files wait until the records have what others wrote there. */
   unread: Job<Row>[]
 }
@@ -78,8 +83,6 @@ export class FileWrites<Row extends { id: string }> {
   private readonly queue = new KeyedQueue()
   private readonly pauses = new Map<string, number>()
   private readonly retries = new Map<string, ReturnType<typeof setTimeout>>()
-  /** By vault, the record whose file the window names because it may not be changed. */
-  private readonly refused = new Map<string, string>()
 
   /** Writes that the host is busy with, by vault and record. */
   private readonly current = new Map<string, Write>()
@@ -181,7 +184,9 @@ export class FileWrites<Row extends { id: string }> {
     // What another program writes there from now on is read at once: no later write takes it in.
     for (const key of keys) this.pace.endWaiting(key)
     const failures = await this.queue.run(keys, () => this.writeInRounds(vaultId, ids))
-    if (failures.length > 0) this.retryLater(vaultId, failures[0]!)
+    if (failures.length > 0) this.retryLater(vaultId, failures)
+    // The last one that waited may be written by now.
+    else if (this.pauses.has(vaultId) && !(await this.owesAny(vaultId))) await this.settleAll(vaultId)
     return failures.length
   }
 
@@ -217,8 +222,13 @@ export class FileWrites<Row extends { id: string }> {
     this.retries.delete(vaultId)
     const ids = [...(await this.listOwed(vaultId))]
     const stillOwed = ids.length > 0 ? await this.settle(vaultId, ids) : 0
-    if (stillOwed === 0) this.pauses.delete(vaultId)
+    if (stillOwed === 0 && this.pauses.delete(vaultId)) this.tellRefused(vaultId, [])
     return stillOwed
+  }
+
+  private owesAny(vaultId: string): Promise<boolean> {
+    const { tableName } = this.repository
+    return this.repository.database(vaultId).read([OWED_WRITES], transaction => owesWrites(transaction, tableName))
   }
 
   /** The records whose files are not up to date, or not there yet. */
@@ -247,8 +257,8 @@ export class FileWrites<Row extends { id: string }> {
    * What others have written in a file comes into its record first. That ends, since each round needs another change by them.
    * While they never stop, the file waits.
    */
-  private async writeInRounds(vaultId: string, ids: readonly string[]): Promise<FileFailure[]> {
-    const failures: FileFailure[] = []
+  private async writeInRounds(vaultId: string, ids: readonly string[]): Promise<Unwritten[]> {
+    const failures: Unwritten[] = []
     let waiting = ids
     for (let round = 1; waiting.length > 0; round++) {
       const written = await this.writeInPlace(vaultId, waiting)
@@ -303,8 +313,8 @@ export class FileWrites<Row extends { id: string }> {
     if (!jobs) return null
     if (this.repository.placing === 'alone') await this.writeInOrder(vaultId, jobs)
     else await this.writeTogether(vaultId, jobs)
-    failures.push(...jobs.flatMap(({ failure }) => failure ?? []))
-    this.tellRefused(vaultId, jobs)
+    for (const { failure, owed, record } of jobs)
+      if (failure) failures.push({ ...failure, filepath: pathOf(owed.onDisk) ?? pathOf(record) })
     unread.push(...jobs.filter(job => job.unread))
     const written = jobs.filter(job => !job.failure && !job.unread)
     if (written.length > 0) this.repository.context.$deviceService.folders.hastenOwedWrites(vaultId)
@@ -525,19 +535,11 @@ export class FileWrites<Row extends { id: string }> {
     this.repository.context.emit('toast', 'message', { message })
   }
 
-  /** The window names a file for as long as it may not be changed. At first another program may only hold it for a moment. */
-  private tellRefused(vaultId: string, jobs: Job<Row>[]): void {
-    const isRepeated = (this.pauses.get(vaultId) ?? 0) > FIRST_RETRY
-    const refused = jobs.find(({ failure }) => isRepeated && failure?.code === FileFailureCode.NO_ACCESS)
-    const known = this.refused.get(vaultId)
-    const isWritten = jobs.some(({ owed, failure, unread }) => owed.recordId === known && !failure && !unread)
-    if (!refused && !isWritten) return
-
-    if (refused) this.refused.set(vaultId, refused.owed.recordId)
-    else this.refused.delete(vaultId)
-    // Others that were held with it may be free as well.
-    if (!refused) this.retrySoon(vaultId)
-    const refusedFile = refused ? pathOf(refused.record ?? refused.owed.onDisk) : null
+  /** For as long as a file may not be changed, the window names it. */
+  private tellRefused(vaultId: string, failures: readonly Unwritten[]): void {
+    const path = failures.find(({ code }) => code === FileFailureCode.NO_ACCESS)?.filepath
+    const folder = this.repository.vault(vaultId)?.filepath ?? ''
+    const refusedFile = path ? path.slice(folder.length + 1) : null
     this.repository.context.emit('store', 'dispatch:vault/setVaultStatus', { vaultId, refusedFile })
   }
 
@@ -553,9 +555,11 @@ export class FileWrites<Row extends { id: string }> {
     if (!isShown) this.repository.context.emit('toast', 'message', { message: text })
   }
 
-  private retryLater(vaultId: string, failure: FileFailure): void {
+  private retryLater(vaultId: string, failures: readonly Unwritten[]): void {
     const pause = this.pauses.get(vaultId)
-    if (!pause) this.reportUnwritten(vaultId, failure)
+    if (!pause) this.reportUnwritten(vaultId, failures[0]!)
+    // Before that, another program may only hold the file for a moment.
+    else if (pause > FIRST_RETRY) this.tellRefused(vaultId, failures)
     if (this.retries.has(vaultId)) return
 
     this.pauses.set(vaultId, pause ?? FIRST_RETRY)
