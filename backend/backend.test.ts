@@ -41,6 +41,12 @@ async function serve(listener: RequestListener): Promise<string> {
   return `http://127.0.0.1:${(server.address() as AddressInfo).port}`
 }
 
+/** The address at which a provider tells whose sign-in it was. */
+function vouchFor(email: string): Promise<string> {
+  const claims = Buffer.from(JSON.stringify({ email, email_verified: true })).toString('base64url')
+  return serve((_request, response) => response.end(JSON.stringify({ access_token: 'a', id_token: `.${claims}.` })))
+}
+
 describe('accounts', () => {
   test('only the right password logs in, and neither it nor a token is kept', async () => {
     const { email, password, credentials } = await backend.register()
@@ -131,10 +137,7 @@ describe('accounts', () => {
   })
 
   test("a provider's word gives the account to the owner of the address, once for each start", async () => {
-    const claims = Buffer.from(JSON.stringify({ email: 'Ann@example.org', email_verified: true })).toString('base64url')
-    const provider = await serve((_request, response) =>
-      response.end(JSON.stringify({ access_token: 'a', id_token: `.${claims}.` })),
-    )
+    const provider = await vouchFor('Ann@example.org')
     const own = await startBackend({
       VELNOR_GOOGLE_CLIENT_ID: 'id',
       VELNOR_GOOGLE_CLIENT_SECRET: 'secret',
@@ -157,6 +160,26 @@ describe('accounts', () => {
     expect((await arrive()).status, 'a second time').toBe(401)
     expect((await own.auth.login(squatter.email, squatter.password)).status).toBe(401)
     expect((await follow(`callback?code=c&state=${state}`)).size).toBe(0)
+  })
+
+  test('who signs in with Apple comes back with a form, and no other form is read', async () => {
+    const own = await startBackend({
+      VELNOR_APPLE_CLIENT_ID: 'id',
+      VELNOR_APPLE_CLIENT_SECRET: 'secret',
+      VELNOR_APPLE_TOKEN_URL: await vouchFor('ann@example.org'),
+    })
+    onTestFinished(() => own.remove())
+    const open = (path: string, form?: Record<string, string>) =>
+      fetch(`${own.url}/api/v1/auth/${path}`, {
+        ...(form && { method: 'POST', body: new URLSearchParams(form) }),
+        redirect: 'manual',
+      })
+    const begun = await open('apple/start?ticket=mine&platform=web')
+    const state = new URL(begun.headers.get('location')!).searchParams.get('state')!
+    expect((await open('login', { state })).status).toBe(415)
+    expect((await open('apple/callback', { state, code: 'c'.repeat(8192) })).status).toBe(413)
+    const back = await open('apple/callback', { state, code: 'c' })
+    expect(back.headers.get('location')).toMatch(/ticket=mine&refresh_token=./)
   })
 })
 

@@ -1,3 +1,4 @@
+import type { FastifyReply } from 'fastify'
 import { z } from 'zod'
 import { apiRoot, loginProviders, type LoginProvider } from '@/shared/cloud/contract'
 import type { Backend } from '../Backend'
@@ -18,9 +19,6 @@ const returnShape = z.object({ state: z.string(), code: z.string().optional() })
 export function providerRoutes(backend: Backend): void {
   const { server, settings } = backend
   server.get(`${apiRoot}/auth/providers`, forAnybody, () => loginProviders.filter(name => settings.oauth[name]))
-  server.addContentTypeParser('application/x-www-form-urlencoded', { parseAs: 'string' }, (_request, form, done) =>
-    done(null, Object.fromEntries(new URLSearchParams(String(form)))),
-  )
   for (const name of loginProviders) {
     const keys = settings.oauth[name]
     if (keys) routesOf(backend, name, keys)
@@ -42,20 +40,27 @@ function routesOf(
     return reply.redirect(authorizeAddress(keys, { ...providers[name].query, redirect_uri: returnAddress(), state }))
   })
 
-  server.route({
-    ...forAnybody,
-    method: ['GET', 'POST'],
-    url: `${root}/callback`,
-    async handler({ query, body }, reply) {
-      const { state, code } = read(returnShape, body ?? query)
-      const start = started.take(state)
-      if (!start) throw new Refusal(400, 'this sign-in is over; please begin again')
+  server.get(`${root}/callback`, forAnybody, ({ query }, reply) => arrive(query, reply))
+  if (name === 'apple') {
+    // Forms are read here alone: anybody can send them, and very many fields take long.
+    server.register((returns, _options, done) => {
+      returns.addContentTypeParser('application/x-www-form-urlencoded', { parseAs: 'string' }, (_request, form, done) =>
+        done(null, Object.fromEntries(new URLSearchParams(String(form)))),
+      )
+      returns.post(`${root}/callback`, { ...forAnybody, bodyLimit: 8 * 1024 }, ({ body }, reply) => arrive(body, reply))
+      done()
+    })
+  }
 
-      const result = new URLSearchParams({ ticket: start.ticket, ...(code && (await signIn(code))) }).toString()
-      if (start.platform === 'web') return reply.redirect(`${settings.webUrl}/auth/validate?${result}`)
-      return sendReturnPage(reply, { action: 'login', method: 'login', result })
-    },
-  })
+  async function arrive(returned: unknown, reply: FastifyReply): Promise<FastifyReply> {
+    const { state, code } = read(returnShape, returned)
+    const start = started.take(state)
+    if (!start) throw new Refusal(400, 'this sign-in is over; please begin again')
+
+    const result = new URLSearchParams({ ticket: start.ticket, ...(code && (await signIn(code))) }).toString()
+    if (start.platform === 'web') return reply.redirect(`${settings.webUrl}/auth/validate?${result}`)
+    return sendReturnPage(reply, { action: 'login', method: 'login', result })
+  }
 
   /** Without tokens in the answer, the application tells the person that it did not work. */
   async function signIn(code: string): Promise<Record<string, string>> {
