@@ -2,6 +2,7 @@ import { readdir, readFile } from 'node:fs/promises'
 import { createServer, type RequestListener } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
+import Database from 'libsql'
 import { io } from 'socket.io-client'
 import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { CloudRecord, LoadedEntity } from '@/shared/bus/requests/cloud'
@@ -27,9 +28,9 @@ async function withVault(): Promise<TestAccount> {
   return account
 }
 
-function imageForm(id: string, place: Partial<Image> = {}): FormData {
+function imageForm(id: string, place: Partial<Image> = {}, bytes: BlobPart = '"bytes"'): FormData {
   const form = new FormData()
-  form.append('image', new Blob(['"bytes"']))
+  form.append('image', new Blob([bytes]))
   form.append('imageObject', JSON.stringify({ id, name: id, ext: 'png', ...place }))
   return form
 }
@@ -283,6 +284,32 @@ describe('records', () => {
     await ask(other, 'DELETE vaults/v')
     expect((await ask(owner, 'GET v/documents')).data).toHaveLength(1)
   })
+})
+
+test('a deleted vault is gone at once, and its pictures soon, also if the backend ends in between', async () => {
+  const own = await startBackend()
+  onTestFinished(() => own.remove())
+  const account = await own.register()
+  const database = new Database(join(own.data, 'velnor.sqlite'), { timeout: 5000 })
+  onTestFinished(() => void database.close())
+  const count = () => (database.prepare('SELECT count(*) AS count FROM imageBytes').get() as { count: number }).count
+  const expectSoon = (left: number) => vi.waitFor(() => expect(count()).toBe(left), 10_000)
+  await ask(account, 'POST vaults', { id: 'v' })
+  const forms = Array.from({ length: 15 }, (_, index) => imageForm(`${index}`, {}, new Uint8Array(1_000_000)))
+  await Promise.all(forms.map(form => ask(account, 'POST v/images/create', form)))
+
+  await ask(account, 'DELETE vaults/v')
+  await own.kill()
+  expect(count()).toBeGreaterThan(0)
+  await own.start()
+  await ask(account, 'POST vaults', { id: 'v' })
+  expect((await ask(account, 'GET v/images/14')).status).toBe(404)
+  await ask(account, 'POST v/images/create', imageForm('14'))
+  await expectSoon(1)
+  expect((await ask(account, 'GET v/images/14')).data).toBe('bytes')
+
+  await ask(account, `DELETE user/${account.id}`)
+  await expectSoon(0)
 })
 
 test('a browser may keep the pictures of its account, and no others', async () => {

@@ -75,6 +75,7 @@ function createBackend(settings: Settings, pages: Backend['pages']): Backend {
   const publications = new Publications(storage, tokens)
   const records = new Records(storage, new SecretBox(readSecret(settings), 'integrations'), publications)
   publications.catchUp(records)
+  records.deletedPictures.eraseAll()
   const live = new LiveSockets(server.server, tokens, records)
   const accounts = new Accounts({ storage, records, tokens, live })
   return {

@@ -59,7 +59,9 @@ export class Accounts {
 
   /** Everything that belongs to the account goes with it. */
   delete(userId: string): void {
-    this.backend.storage.run('DELETE FROM accounts WHERE id = ?', userId)
-    this.backend.live.disconnect(userId)
+    const { storage, records, live } = this.backend
+    storage.run('DELETE FROM accounts WHERE id = ?', userId)
+    records.deletedPictures.erase(userId)
+    live.disconnect(userId)
   }
 }

@@ -5,6 +5,7 @@ import { Refusal } from '../http/Refusal'
 import type { Publications } from '../sharing/Publications'
 import type { SecretBox } from '../storage/SecretBox'
 import type { Storage } from '../storage/Storage'
+import { DeletedPictures } from './DeletedPictures'
 import type { Kind } from './kinds'
 import { Starts } from './Starts'
 
@@ -79,6 +80,7 @@ export class Records {
    */
   readonly start: number
   readonly starts: Starts
+  readonly deletedPictures: DeletedPictures
   private lastTime: number
 
   constructor(
@@ -90,6 +92,7 @@ export class Records {
     this.lastTime = last?.receivedAt ?? 0
     this.start = Math.max(this.lastRevision + 1, Date.now() * 1000)
     this.starts = new Starts(storage, this)
+    this.deletedPictures = new DeletedPictures(storage)
   }
 
   /**
@@ -192,8 +195,8 @@ export class Records {
       }
       if (kind === 'vaults') {
         storage.run('DELETE FROM records WHERE userId = ? AND vaultId = ?', userId, id)
-        storage.run('DELETE FROM imageBytes WHERE userId = ? AND vaultId = ?', userId, id)
         this.publications.withdrawVault(userId, id)
+        this.deletedPictures.erase(userId)
       }
       return written
     })

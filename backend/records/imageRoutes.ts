@@ -38,6 +38,9 @@ export function imageRoutes(backend: Backend): void {
       const key = [caller.userId, caller.vaultId, id]
 
       const written = storage.together(() => {
+        // Bytes from a deleted vault with the same id can still be there.
+        const isNew = !records.find(caller, 'images', id)
+        if (isNew) storage.run('DELETE FROM imageBytes WHERE userId = ? AND vaultId = ? AND id = ?', ...key)
         const hadBytes = storage.one('SELECT 1 FROM imageBytes WHERE userId = ? AND vaultId = ? AND id = ?', ...key)
         const address = cloudPicturePath(caller.vaultId, id)
         if (bytes || hadBytes) image['remoteUri'] = address

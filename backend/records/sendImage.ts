@@ -18,11 +18,12 @@ export function sendImage(
   reply: FastifyReply,
   isKept = false,
 ): FastifyReply {
+  const image = records.find(scope, 'images', id)
   const sql = 'SELECT bytes FROM imageBytes WHERE userId = ? AND vaultId = ? AND id = ?'
-  const stored = storage.one<{ bytes: ArrayBuffer }>(sql, scope.userId, scope.vaultId, id)
+  const stored = image && storage.one<{ bytes: ArrayBuffer }>(sql, scope.userId, scope.vaultId, id)
   if (!stored) throw new Refusal(404, 'unknown image')
 
-  const ext = String(records.find(scope, 'images', id)?.['ext']).toLowerCase()
+  const ext = String(image['ext']).toLowerCase()
   const type = imageTypes.get(ext) ?? 'application/octet-stream'
   const bytes = Buffer.from(stored.bytes)
   // An SVG drawing can hold scripts, and it is sent from the address of the web application. So none may run.

@@ -59,6 +59,10 @@ export class Storage {
     }
   }
 
+  get isOpen(): boolean {
+    return this.database.open
+  }
+
   close(): void {
     clearInterval(this.logEmptying)
     this.emptyLog()

@@ -164,4 +164,9 @@ export const schemaSteps = [
    DROP TABLE lostStarts;`,
   // Works out anew what is public of all pages, now with the numbers that their files have beside others of their name.
   `UPDATE shares SET link = '' WHERE link IS NOT NULL;`,
+  // Pictures no longer go in the same moment as their account (`DeletedPictures`). SQLite has no other way to take out
+  // the reference than to copy all of them.
+  `PRAGMA writable_schema = ON;
+   UPDATE sqlite_schema SET sql = replace(sql, ' REFERENCES accounts ON DELETE CASCADE', '') WHERE name = 'imageBytes';
+   PRAGMA writable_schema = RESET;`,
 ]
