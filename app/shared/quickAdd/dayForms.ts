@@ -1,4 +1,5 @@
 import { add, addDays, isSameDay, isSameMonth, isSameWeek, nextMonday, startOfDay } from 'date-fns'
+import { otherMonths } from './otherLanguages'
 import { count, readCount, words } from './readCount'
 import type { QuickaddOptions } from './QuickAddResult'
 import type { Form, Meaning, Said, Unit } from './TimeWords'
@@ -58,6 +59,8 @@ const unknownDays = [
   `${count} (?:day|week|month)s?(?: on| from| after| before)? (?:today|tomorrow|${weekday})`,
   `(?:today|tomorrow|${weekday}) week|${weekday} after next|week \\d\\d?|(?:good|black) friday|cyber monday`,
   `(?:(?:the )?(?:${count} )?(?:day|week|month)s?|the ${weekday}) (?:after|before)`,
+  // "Dentista mar 12 ene" and "mar 12 nov" are on a tuesday.
+  `mar\\.? ${number} (?:de )?(?:feb|apr|jun|jul|sep|oct|nov|${otherMonths})`,
   // "Table for 4 oct 9".
   `${number} ${months} ${number}(?!${to}| ?(?:[ap]\\.?m\\b|o['’]?clock))`,
   // "5 june 27" and "pay 15 may 20".
@@ -73,7 +76,8 @@ export const dayForms: Form[] = [
     `(?<unit>daily|everyday|weekly|fortnightly|monthly|quarterly|yearly|annually)(?=\\s*$|,? (?:at|on|by|from|starting|\\d)|(?<=weekly) ${weekday}\\b)`,
     readPeriod,
   ],
-  [`(?:at )?(?:${partOfDay}|[ap]m)`, () => ({ needs: 'day before' })],
+  // "18:00 am Bahnhof" is German.
+  [`(?:at )?(?:${partOfDay}|(?<!:\\d\\d )[ap]m)`, () => ({ needs: 'day before' })],
   [`in the ${partOfDay}`, () => ({ needs: 'company' })],
 ]
 

@@ -10,7 +10,7 @@ const hour = '(?:2[0-3]|1\\d|0?\\d)'
 const spoken = `(?:${words.numbers})`
 const partOfHour = '(?:half|quarter|five|ten|twenty)'
 const clock = `(?:${[
-  `(?:${hour}(?:[:.][0-5]\\d)?|${spoken}) ?(?:[ap]\\.?m\\b\\.?|o['’]?clock)`,
+  `(?!(?:1[3-9]|2\\d)\\S* ?a)(?:${hour}(?:[:.][0-5]\\d)?|${spoken}) ?(?:[ap]\\.?m\\b\\.?|o['’]?clock)`,
   `${hour}:[0-5]\\dh?`,
   // "2h" is a length.
   '(?:[01]\\d|2[0-3])h(?:[0-5]\\d)?',
@@ -46,7 +46,13 @@ function readDistance(said: Said, now: Date): Meaning {
   return { ...onDay(moment), clocks: [{ minutes: moment.getHours() * HOUR + moment.getMinutes(), isOpen: false }] }
 }
 
-function readHours({ lead, from = '', to }: Said, _: Date, { pm_bias }: QuickaddOptions): Meaning | undefined {
+function readHours(
+  { lead, from = '', to }: Said,
+  _: Date,
+  { pm_bias, date_format }: QuickaddOptions,
+): Meaning | undefined {
+  // "Soak beans 12h". Where the day comes first, "cinéma 20h" is written more often.
+  if (!lead && !to && date_format === 'US' && /^\d+h$/i.test(from)) return undefined
   const said = to ? [from, to] : [from]
   const clocks = readClocks(said)
   // "9.30" can be an amount, but not behind "at".

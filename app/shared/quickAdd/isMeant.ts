@@ -3,7 +3,7 @@ import { endOf, introduced, namesDay, namesHour, repeats, type Phrase } from './
 /** "Until friday" is only an end, and "after friday" a beginning. */
 const limitBefore = /\b(?:after|till|until) (?:the )?$/i
 /** "Move it to friday" is done before, and "photos from friday" after it. */
-const otherTime = /\b(?:a|about|any|except|from|not|of|past|re:?|regarding|since|(?<!later )than|to) (?:the )?$/i
+const otherTime = /\b(?:a|about|any|except|from|not|of|past|re:?|regarding|since|(?<!later )than|to|vom) (?:the )?$/i
 /** "Move lunch from friday to monday" and "raise it from 3 to 5" name no span. */
 const change = /\b(?:change|cut|decrease|increase|lower|move|postpone|push|raise|reduce|reschedule|shift|swap)d?\b/i
 /** "Every day except sunday" and "every week until may" say more than a rule can hold that is typed here. */
@@ -11,6 +11,9 @@ const limit = /\b(?:except|excluding|but|last|until|till|for (?:\S+ )*(?:day|wee
 /** "At 5 or 6" and "6 or 7 April" are not settled, and "at 9, 12 and 3" is more than one hour. */
 const choice = /^(?:, \d\d?)*,? (?:or|and|&) (?:(?:at|on|the) )*(?:\d|wed|sat|sun|morning|afternoon|evening|night)/i
 const choiceBefore = /\d(?:st|nd|rd|th)? (?:or|and|&) $/i
+/** "Kita von 8 bis 15:30" and "garderie de 8h à 17h" only end then. But "réunion 1h à 14h" begins. */
+const beginningBefore =
+  /\b(?:\d\d?(?!\d)\S{0,4} (?:bis|tot|til|do|до|und|et)|(?:(?:de|das|dalle) \d+|(?:[4-9]|\d\d)h\d*) (?:à|às|alle|[-–])) $/i
 /** "3pm ET" is another hour here. */
 const timeZone = /^ (?:UTC|GMT|[A-Z]{1,3}T)\b/
 
@@ -24,8 +27,10 @@ const determiner = /\b(?:the|an?|this|my|our|your|his|her|their) $/i
 const otherSense =
   /\bwhere\b|\b(?:i|we|you|he|she|they|who|and|or|direct|full|in|into|more|much|needs?|newly|no|some) $/i
 
-/** An amount, as in "flour 3/4", or the month until which a card is valid. */
-const noDay = /^(?:1\/[2-4]|2\/3|3\/4|24\/7|0\d\/[2-9]\d)$/
+/** As in "flour 3/4" and "shelf 11 1/8", or the month until which a card is valid. */
+const amount = /\b(?:1\/[2-4]|2\/3|3\/4|24\/7|0\d\/[2-9]\d|(?<= \d\d? )1?[13579]\/(?:8|16))$/
+
+const isAmount = (text: string, phrase: Phrase) => amount.test(text.slice(0, endOf(phrase)))
 
 /** Whether it is only "12/18" or "sun", which can be anything. */
 export function isBare(text: string, { index, words }: Phrase): boolean {
@@ -43,7 +48,7 @@ export function hasCompany(text: string, phrase: Phrase, phrases: Phrase[]): boo
   const isLast = /\S $/.test(before) && !/[\p{L}\p{N}]/u.test(text.slice(endOf(phrase)).replace(/#\S+/g, ''))
   const { comes } = phrase.words[0]!
   if (comes === 'year') {
-    return isLast && !noDay.test(phrase.text) && phrases.every(other => other === phrase || !tellsTime(text, other))
+    return isLast && !isAmount(text, phrase) && phrases.every(other => other === phrase || !tellsTime(text, other))
   }
   if (comes !== 'week') return false
   return phrases.some(namesHour) || (isLast && /[a-z]/.test(phrase.text) && !otherSense.test(before))
@@ -66,6 +71,7 @@ export function tellsTime(text: string, phrase: Phrase): boolean {
 export function isUnsettled(text: string, phrase: Phrase): boolean {
   const [before, after] = [text.slice(0, phrase.index), text.slice(endOf(phrase))]
   if (choiceBefore.test(before) || choice.test(after)) return true
+  if (namesHour(phrase) && beginningBefore.test(before)) return true
   // "Cabin 12/20 thru 12/27" and "Urlaub 20.12. bis 27.12.".
   if (/^\d/.test(phrase.text) && isBare(text, phrase) && /\d[./]\d/.test(before)) return true
   return (repeats(phrase) && limit.test(after)) || (namesHour(phrase) && timeZone.test(after))

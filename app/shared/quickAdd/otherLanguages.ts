@@ -80,9 +80,10 @@ const withoutAccents = (names: string) =>
 const anyOf = (names: string) =>
   [names, withoutAccents(names)].join(', ').replaceAll(', ', '|').replaceAll('*', '\\p{L}*')
 
+export const otherMonths = anyOf(months.join(', '))
 const named = `${anyOf(Object.values(days).join(', '))}|${accentedDays.replaceAll(', ', '|')}`
 const dayWords = new RegExp(
-  `(?<![\\p{L}\\p{M}])(?:${named}|${dayOfMonth}|(?<=\\d(?:\\.|er|º)? (?:de )?)(?:${anyOf(months.join(', '))}))(?![\\p{L}\\p{M}])`,
+  `(?<![\\p{L}\\p{M}])(?:${named}|${dayOfMonth}|(?<=\\d(?:\\.|er|º)? (?:de )?)(?:${otherMonths}))(?![\\p{L}\\p{M}])`,
   'u',
 )
 const shortDay = new RegExp(`(?<!\\p{L})(?:${shortDays})[.,]* \\d\\d?[:.h]`, 'u')

@@ -215,7 +215,8 @@ describe('the assistant’s parser', () => {
     ['haircut tmw at ten', 'haircut', '2025-03-13 10:00', ''],
     ['haircut at half past two', 'haircut', '2025-03-12 14:30', ''],
     ['Treffen um 18:00', 'Treffen', '2025-03-12 18:00', ''],
-    ['Réunion à 18h', 'Réunion', '2025-03-12 18:00', ''],
+    ['fast 16h tomorrow', 'fast 16h', '2025-03-13', ''],
+    ['Treffen 18:00h', 'Treffen', '2025-03-12 18:00', ''],
     ['завтрак 10:30', 'завтрак', '2025-03-12 10:30', ''],
     ['quarterly report 5pm', 'quarterly report', '2025-03-12 17:00', ''],
     ['call Om 5pm', 'call Om', '2025-03-12 17:00', ''],
@@ -246,6 +247,10 @@ describe('the assistant’s parser', () => {
     ['renew license 4/18', 'renew license', '2025-04-18', ''],
     ['Geschenk am 24.4.', 'Geschenk', '2025-04-24', ''],
     ['Steuer bis zum 30.4.', 'Steuer', '2025-04-30', ''],
+    ['Treffen 24.4. 18:00 am Bahnhof', 'Treffen am Bahnhof', '2025-04-24 18:00', ''],
+    ['Rechnung 114 bis 20.4.', 'Rechnung 114', '2025-04-20', ''],
+    ['quiz 3 4/12', 'quiz 3', '2025-04-12', ''],
+    ['mar 25 may be late', 'may be late', '2025-03-25', ''],
     ['run 5 mi 6:30', 'run 5 mi', '2025-03-12 18:30', ''],
     ['party 4/19 #family', 'party #family', '2025-04-19', ''],
     ['tomorrow lesson 3/20', 'lesson 3/20', '2025-03-13', ''],
@@ -276,6 +281,7 @@ describe('the assistant’s parser', () => {
     'order 3/16 drill bit',
     'drill bit 5/16',
     'flour 3/4',
+    'cut shelf 11 3/16',
     'cabin 4/12 thru 4/19',
     'Urlaub 12.4. bis 19.4.',
     '24/7 support plan',
@@ -393,6 +399,13 @@ describe('the assistant’s parser', () => {
     'Пн 14:30',
     'Réunion 3 mars 18:00',
     'Cita 12 dic 10:00',
+    'Cita mar 25 ene 10:00',
+    'Cita mar 25 nov 10:00',
+    'Rechnung vom 24.4.',
+    'Kita von 8 bis 15:30',
+    'Tabletten 8 und 20:00',
+    'Garderie de 8h à 17h',
+    'Sport de 18 à 19h30',
     'Réunion le 12 à 18h',
     'Dentysta w środę 14:30',
     'Spotkanie jutro 18:00',
@@ -426,6 +439,13 @@ describe('the assistant’s parser', () => {
       { text: 'gym', date: '2025-03-17' },
       { text: 'gym', start: '2025-03-17T18:00:00' },
     ])
+    const french = ['Réunion 1h à 14h', 'Table pour 4 à 20h'].map(data =>
+      answerQuickadd({ data, ts, pm_bias: true, date_format: 'EU' }),
+    )
+    expect(french).toMatchObject([
+      { text: 'Réunion 1h', start: '2025-03-12T14:00:00' },
+      { text: 'Table pour 4', start: '2025-03-12T20:00:00' },
+    ])
     const american = answerQuickadd({ data: 'dinner Dec 24 at 18:00', ts, pm_bias: false, date_format: 'EU' })
     expect(american).toMatchObject({ text: 'dinner', start: '2025-12-24T18:00:00' })
   })
@@ -451,6 +471,8 @@ test.each([
   ['ask Bo about friday', false],
   ['buy christmas presents at 5', false],
   ['renew license 12/18', true],
+  ['cut shelf 11 3/16', false],
+  ['score 9/10 Lena', false],
   ['Zahnarzt Freitag', true],
 ])('whether "%s" tells a day: %s', (data, names_day) => {
   expect(answerQuickadd({ data, ts, pm_bias: true, date_format: 'US' })).toMatchObject({ names_day, start: '' })
