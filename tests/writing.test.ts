@@ -363,6 +363,13 @@ test('a task does not keep the date of the line above beside another one in its 
   await press('ArrowUp')
   await inFile('Notes', /feed the cat until friday\s*\n.*fix the fridge +start:/)
 
+  await write('<p>|</p>')
+  await type('[] gym tomorrow\n\nMilch kaufen heute\nread today at 11:59pm\n\nBrot kaufen heute\nwalk')
+  await inFile(
+    'Notes',
+    /Milch kaufen heute\s*\n.*read +start:dateTime.*\n.*Brot kaufen heute +start:date:.*\n.*walk +start:date:/,
+  )
+
   await write('<h2>May 5 2040</h2><p>|</p>')
   await type('[] walk at 9am\n\ngym at 6\nread')
   await inFile('Notes', /walk +start:dateTime.*\n.*gym at 6 +start:date:.*\n.*read +start:date:/)

@@ -1,10 +1,10 @@
 import { format, isSameDay, isValid, parseISO, set } from 'date-fns'
 import { toDayKey } from '../dates/days'
 import { findOccasion, LONGEST_LINE, type Occasion } from './findOccasion'
-import { endOf, findPhrases, namesDay } from './findPhrases'
+import { endOf, findPhrases, namesDay, namesHour } from './findPhrases'
 import { findTimeWords } from './findTimeWords'
-import { hasCompany, tellsTime } from './isMeant'
-import { namesOtherDay } from './otherLanguages'
+import { hasCompany, isAmount, tellsTime } from './isMeant'
+import { namesOtherDay, namesOtherToday } from './otherLanguages'
 import type { QuickaddOptions, QuickaddReply } from './QuickAddResult'
 import type { Place } from './TimeWords'
 
@@ -18,7 +18,10 @@ export function answerQuickadd(question: { data: string; ts: string } & Quickadd
   const found = data.length > LONGEST_LINE ? [] : findPhrases(data, findTimeWords(data, now, options))
   const phrases = found.filter(phrase => hasCompany(data, phrase, found))
   const telling = phrases.filter(phrase => tellsTime(data, phrase))
-  const hasDay = telling.some(namesDay) || namesOtherDay(data)
+  // "1/12 dentist 2:30pm" and "dentiste 12/1 à 9h".
+  const isTimed = telling.some(namesHour) || /\dh/.test(data)
+  const hasFigures = isTimed && found.some(phrase => /^\d+\//.test(phrase.text) && !isAmount(data, phrase))
+  const hasDay = hasFigures || telling.some(namesDay) || namesOtherDay(data) || namesOtherToday(data)
   const occasion = findOccasion(data, phrases, now, options)
   const places = occasion?.places ?? []
   const [parsed_text = '', parsed_elsewhere = ''] = places.map(({ text }) => text.trim())

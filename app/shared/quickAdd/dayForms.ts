@@ -59,6 +59,7 @@ const unknownDays = [
   `${count} (?:day|week|month)s?(?: on| from| after| before)? (?:today|tomorrow|${weekday})`,
   `(?:today|tomorrow|${weekday}) week|${weekday} after next|week \\d\\d?|(?:good|black) friday|cyber monday`,
   `(?:(?:the )?(?:${count} )?(?:day|week|month)s?|the ${weekday}) (?:after|before)`,
+  `${number}/${number}[-–]${number}/${number}`,
   // "Dentista mar 12 ene" and "mar 12 nov" are on a tuesday.
   `mar\\.? ${number} (?:de )?(?:feb|apr|jun|jul|sep|oct|nov|${otherMonths})`,
   // "Table for 4 oct 9".

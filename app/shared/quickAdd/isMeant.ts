@@ -30,7 +30,7 @@ const otherSense =
 /** As in "flour 3/4" and "shelf 11 1/8", or the month until which a card is valid. */
 const amount = /\b(?:1\/[2-4]|2\/3|3\/4|24\/7|0\d\/[2-9]\d|(?<= \d\d? )1?[13579]\/(?:8|16))$/
 
-const isAmount = (text: string, phrase: Phrase) => amount.test(text.slice(0, endOf(phrase)))
+export const isAmount = (text: string, phrase: Phrase) => amount.test(text.slice(0, endOf(phrase)))
 
 /** Whether it is only "12/18" or "sun", which can be anything. */
 export function isBare(text: string, { index, words }: Phrase): boolean {

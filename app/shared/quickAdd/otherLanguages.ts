@@ -34,8 +34,8 @@ const days = {
 /** Without their accents these are other words, as the state of Maine. */
 const accentedDays = 'mâine, marți, salı, thứ \\d'
 
-/** "Le 12 à 10h", but not "clean den 12:30". */
-const dayOfMonth = '(?:le|il|el|den|d[ií]a) \\d\\d?\\b(?!:\\d)'
+/** "12.1." and "le 12 à 10h", but not "clean den 12:30". */
+const dayOfMonth = '(?<!vom |\\d)\\d\\d?\\.[01]?\\d\\.(?!\\d)|(?:le|il|el|den|d[ií]a) \\d\\d?\\b(?!:\\d)'
 
 /** Behind a number, as in "3 mars". */
 const months = [
@@ -67,6 +67,9 @@ const shortDays = [
 const unspaced =
   /明[日天後]|あした|[后後]天|曜|[周週][一二三四五六日天末]|星期|[禮礼]拜|\d ?[月日号號월일](?![間间])|내일|모레|요일|พรุ่งนี้|วัน(?:จันทร์|อังคาร|พุธ|พฤหัส|ศุกร์|เสาร์|อาทิตย์)/
 
+const today =
+  /(?<!\p{L})(?:heute|vandaag|vanavond|aujourd.hui|ce soir|hoy|esta (?:tarde|noche)|hoje|oggi|stasera|i ?dag|i ?kväll|i ?aften|tänään|dziś|dzisiaj|dnes|astăzi|bugün|bu akşam|сегодня|сьогодні|σήμερα|hari ini|hôm nay)(?!\p{L})|今[日天晚夜]|오늘/iu
+
 /** "At" before "18:00", and "on" and "by" before "24.12.". With a capital letter it can be a name. */
 export const otherLeadingWords =
   /(?<!\S)(?:(?:um|à|a las|alle|às|om|kl\.?|klo|o|saat|pukul|lúc|v|в|о|στις|am|den|le|el|il|em|dia|bis|zum|ab|avant le|pour le|antes del|para|entro|até|voor|senast|до|к|на) )+$/u
@@ -93,3 +96,6 @@ export function namesOtherDay(text: string): boolean {
   const lowerCase = text.toLowerCase()
   return dayWords.test(lowerCase) || unspaced.test(text) || shortDay.test(`${text}\n${lowerCase}`)
 }
+
+/** An hour beside such words is today's, as it is without them. */
+export const namesOtherToday = (text: string) => today.test(text)

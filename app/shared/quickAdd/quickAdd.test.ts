@@ -216,6 +216,7 @@ describe('the assistant’s parser', () => {
     ['haircut at half past two', 'haircut', '2025-03-12 14:30', ''],
     ['Treffen um 18:00', 'Treffen', '2025-03-12 18:00', ''],
     ['fast 16h tomorrow', 'fast 16h', '2025-03-13', ''],
+    ['Kino heute 18:00', 'Kino heute', '2025-03-12 18:00', ''],
     ['Treffen 18:00h', 'Treffen', '2025-03-12 18:00', ''],
     ['завтрак 10:30', 'завтрак', '2025-03-12 10:30', ''],
     ['quarterly report 5pm', 'quarterly report', '2025-03-12 17:00', ''],
@@ -471,9 +472,15 @@ test.each([
   ['ask Bo about friday', false],
   ['buy christmas presents at 5', false],
   ['renew license 12/18', true],
+  ['vacation 7/3-7/10', true],
+  ['1/12 dentist 2:30pm', true],
   ['cut shelf 11 3/16', false],
   ['score 9/10 Lena', false],
   ['Zahnarzt Freitag', true],
+  ['24.4. Zahnarzt', true],
+  ['Rechnung vom 24.4. zahlen', false],
+  ['dentiste 12/1 à 9h', true],
+  ['Milch kaufen heute', true],
 ])('whether "%s" tells a day: %s', (data, names_day) => {
   expect(answerQuickadd({ data, ts, pm_bias: true, date_format: 'US' })).toMatchObject({ names_day, start: '' })
 })

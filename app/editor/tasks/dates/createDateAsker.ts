@@ -1,8 +1,9 @@
 import type { Editor, Range } from '@tiptap/core'
-import { addDays, startOfToday } from 'date-fns'
+import { addDays, isToday, startOfToday } from 'date-fns'
 import { extractDate, toDayKey } from '@/shared/dates'
 import { TASK_NODE } from '@/shared/pageHtml'
 import type { QuickAddResult } from '@/shared/quickAdd'
+import { namesOtherToday } from '@/shared/quickAdd/otherLanguages'
 import type { Task } from '@/shared/records'
 import { followChanges } from '../../followChanges'
 import { isQuoted } from '../../marks/isQuoted'
@@ -64,8 +65,10 @@ export function createDateAsker(editor: Editor, parse: DateParser): (writing: Wr
     if (!reply || editor.isDestroyed) return
 
     const tellsTime = reply.start || reply.names_day || reply.leaves_day_open
-    const keepsDay = !reply.start && !reply.names_day
     const $end = editor.state.doc.resolve(mapping.map(asked.to, -1))
+    // "Milch kaufen heute" below a line of today.
+    const isStillToday = namesOtherToday(text) && isToday(extractDate(taskOf($end.parent)?.start) ?? 0)
+    const keepsDay = !reply.start && (!reply.names_day || isStillToday)
     if (!isCaretIn(editor.state, $end.before())) {
       const isWhole = $end.parentOffset === $end.parent.content.size
       const change = tellsTime && isWhole && dropInheritedDate(editor.state, $end.before(), keepsDay)
