@@ -28,7 +28,7 @@ const otherSense =
   /\bwhere\b|\b(?:i|we|you|he|she|they|who|and|or|direct|full|in|into|more|much|needs?|newly|no|some) $/i
 
 /** As in "flour 3/4" and "shelf 11 1/8", or the month until which a card is valid. */
-const amount = /\b(?:1\/[2-4]|2\/3|3\/4|24\/7|0\d\/[2-9]\d|(?<= \d\d? )1?[13579]\/(?:8|16))$/
+const amount = /(?<![\w/])(?:1\/[2-4]|2\/3|3\/4|24\/7|0\d\/[2-9]\d|(?<= \d\d? )1?[13579]\/(?:8|16))$/
 
 export const isAmount = (text: string, phrase: Phrase) => amount.test(text.slice(0, endOf(phrase)))
 

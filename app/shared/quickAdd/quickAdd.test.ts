@@ -474,6 +474,7 @@ test.each([
   ['renew license 12/18', true],
   ['vacation 7/3-7/10', true],
   ['1/12 dentist 2:30pm', true],
+  ['12/03/27 dentist 2:30pm', true],
   ['cut shelf 11 3/16', false],
   ['score 9/10 Lena', false],
   ['Zahnarzt Freitag', true],
