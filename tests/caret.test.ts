@@ -26,6 +26,9 @@ const beginnings = [
   { name: 'List', text: '- a\n', written: '- new a\n' },
 ]
 
+const guestsWith = (name: string) =>
+  `| Name | Notes |\n|---|---|\n| Ann | ${'no wine, but a lot of lemonade '.repeat(4)} |\n| Bob | late |\n| ${name} | |\n`
+
 beforeAll(async () => {
   application = await startApplication({
     files: {
@@ -40,7 +43,7 @@ beforeAll(async () => {
       'Rows.md': `| a |\n|---|\n${'| b |\n'.repeat(90)}`,
       'Line.md': `\`\`\`\n${'word '.repeat(90)}\n\`\`\`\n`,
       'Quote.md': '> energy\n> rain',
-      'Costs.md': '| a | b |\n|---|---|\n| c | d |\n\nrent\nwater',
+      'Guests.md': `${guestsWith('Cid')}\nhorses\n\n${guestsWith('Dan')}`,
       'Replaced.md': 'energy\nrain',
       ...Object.fromEntries(beginnings.map(({ name, text }) => [`${name}.md`, text])),
     },
@@ -128,14 +131,18 @@ test('near the lower edge the text stays under the pointer, and whoever writes t
   expect(await top()).toBeLessThan(y)
 })
 
-test('below a table in which somebody has written, a double-click selects the word under the pointer', async () => {
-  await find('Costs')
-  await page.click('.ProseMirror td')
-  await type(' for all the rooms that lie on the side of the garden')
-  const { x, y } = await boxOf(page, '.ProseMirror ::-p-text(rent)')
-  await page.mouse.click(x + 9, y + 9, { count: 2 })
-  expect(await page.evaluate(() => String(getSelection()))).toBe('rent')
-})
+test.each(['Cid', 'horses', 'Dan'])(
+  'after writing in a table, a double-click selects the word under the pointer: %s',
+  async word => {
+    await find('Guests')
+    await page.click('.ProseMirror ::-p-text(Bob)')
+    await press('End')
+    await type(' Smith')
+    const { x, y } = await boxOf(page, `.ProseMirror ::-p-text(${word})`)
+    await page.mouse.click(x + 9, y + 9, { count: 2 })
+    expect(await page.evaluate(() => String(getSelection()))).toBe(word)
+  },
+)
 
 test.each([
   { title: 'Long', right: 0, below: 2000 },

@@ -652,7 +652,8 @@ test.each([
   { name: 'at the end of the table', word: 'Transportation', count: 2, column: 'td:last-child' },
   { name: 'in Hebrew', word: 'תחבורה', count: 3, column: 'td', isTurned: true },
 ])('a column $name gets the width to which its border is dragged', async ({ word, count, column, isTurned }) => {
-  await write(`<p>|a</p><table><tr>${`<td><p>${word}</p></td>`.repeat(count)}</tr></table>`)
+  const table = `<p>|a</p><table><tr>${`<td><p>${word}</p></td>`.repeat(count)}</tr></table>`
+  await write(table)
   const before = await boxOf(page, `.ProseMirror ${column}`)
   const [x, outwards] = isTurned ? [before.x + 2, -1] : [before.x + before.width - 2, 1]
   const y = before.y + 10
@@ -665,7 +666,9 @@ test.each([
   await page.mouse.up()
   await page.waitForSelector('td[colwidth]')
   const after = await boxOf(page, `.ProseMirror ${column}`)
-  expect([dragged, after].map(({ width }) => Math.round(width - before.width))).toEqual([100, 100])
+  await write(table)
+  const plain = await boxOf(page, `.ProseMirror ${column}`)
+  expect([dragged, after, plain].map(({ width }) => Math.round(width - before.width))).toEqual([100, 100, 0])
 })
 
 test('in Hebrew a number stands beside its bullet, also in a list within another, and a table begins on the right', async () => {

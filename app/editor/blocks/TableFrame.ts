@@ -1,4 +1,5 @@
 import { TableView } from '@tiptap/extension-table'
+import type { Node } from '@tiptap/pm/model'
 
 /**
  * A table in its frame, which scrolls. The browser puts the caret into the frame, beside the table. With nothing before
@@ -31,15 +32,23 @@ export class TableFrame extends TableView {
     this.sizes.observe(this.table)
   }
 
+  /** The engine leaves a column the width that was taken back, or that its neighbour had. */
+  override update(node: Node): boolean {
+    for (const { style } of this.colgroup.children as HTMLCollectionOf<HTMLElement>) style.width = ''
+    const isShown = super.update(node)
+    this.keepWidths()
+    return isShown
+  }
+
   destroy(): void {
     this.observer.disconnect()
     this.sizes.disconnect()
   }
 
   private keepWidths(): void {
-    for (const { dataset, style } of this.colgroup.children as HTMLCollectionOf<HTMLElement>) {
-      // Those that `SteadyColumns` holds were not chosen.
-      const least = (dataset.held !== style.width && style.width) || `${this.cellMinWidth}px`
+    for (const { style } of this.colgroup.children as HTMLCollectionOf<HTMLElement>) {
+      // While `SteadyColumns` holds them, a long word in one leaves the others room for their text.
+      const least = style.width || `max(${this.cellMinWidth}px, min(var(--held, 0px), 8em))`
       if (style.minWidth !== least) style.minWidth = least
     }
   }
