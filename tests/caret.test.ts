@@ -144,6 +144,20 @@ test.each(['Cid', 'horses', 'Dan'])(
   },
 )
 
+test.each(['My Day', 'Guests'])('a click on "%s" while it is shown leaves its text as it was', async name => {
+  const entry = `#sidebar ::-p-text(${name})`
+  await page.click(entry)
+  await page.waitForFunction(start => document.title.startsWith(start), {}, name)
+  await page.waitForSelector('.ProseMirror:focus')
+  await type(' call')
+  await press('Control', 'Shift', 'ArrowLeft')
+  await page.click(entry)
+  expect(await page.$eval('.ProseMirror:focus', () => String(getSelection()))).toBe('call')
+  await page.focus('#sidebar [role=tree]')
+  await page.click(entry)
+  await page.waitForSelector('.ProseMirror:focus')
+})
+
 test.each([
   { title: 'Long', right: 0, below: 2000 },
   { title: 'Rows', right: 0, below: 2000 },

@@ -149,6 +149,16 @@ export function returnToText(): boolean {
   return true
 }
 
+/** For the sidebar. A click on the entry of what is shown already leads into its text, and leaves that as it is. */
+export function goOnInText(press: MouseEvent): void {
+  const entry = (press.target as Element).closest('[aria-current="page"], [role="treeitem"][aria-selected="true"]')
+  // The name of a page can be a field, too.
+  if (!entry || fieldAt(press.target)) return
+  if (isTextWritten.value) return press.preventDefault()
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+  if (returnToText()) press.preventDefault()
+}
+
 /**
  * Puts the focus back to where it was before. Without such a place it goes to the text, unless the person left that by
  * Escape.
