@@ -22,9 +22,13 @@ export interface BlockReading {
    * - An item is nested by one blank or two, also below "1.". A line further out than its list is none of it.
    * - The line right below a quote is an answer to it. The one below a table is text, unless it has a "|".
    * - An empty line between a text and a list was seen, and stays one.
-   * - `hideText` takes out the lines that only look like markdown.
+   * - A line below an item goes on with it only if it was wrapped. Otherwise it is an item below that one.
+   * - `markText` keeps lines text that only look like markdown.
    */
-  pasted?: { hideText: (lines: readonly string[]) => readonly string[] }
+  pasted?: {
+    markText: (lines: readonly string[]) => readonly string[]
+    isWrapped: (above: string, line: string) => boolean
+  }
   readText: (text: string, place: TextPlace) => Node[]
   /** A line in which markdown means nothing. */
   readLiteral: (line: string) => Node[]

@@ -58,7 +58,7 @@ export function readBlocks(
   columnsAbove: readonly number[] = [],
 ): Node[] {
   const blocks: Node[] = []
-  const read = reading.pasted?.hideText(lines) ?? lines
+  const read = reading.pasted?.markText(lines) ?? lines
   for (const span of readSpans(read, reading, columnsAbove)) for (const block of span.blocks) blocks.push(block)
   return blocks
 }

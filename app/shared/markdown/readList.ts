@@ -58,12 +58,21 @@ export function readList(lines: readonly string[], start: number, reading: Block
       path.at(-1)!.text = ''
       return { ...readCodeInItem(lines, at, item, toNode(root, reading)), itemStarts }
     }
-    const isOutside = reading.pasted && columnsOf(/^[ \t]*/.exec(line)![0]) < root.column
     const goesOn = /^\s/.test(line) && !startsBlock(line.trimStart()) && !delimiterRowPattern.test(lines[at + 1] ?? '')
-    if (isOutside || !goesOn) break
-    path.at(-1)!.text = `${path.at(-1)!.text.trimEnd()} ${line.trim()}`.trimStart()
+    const column = columnsOf(/^\s*/.exec(line)![0])
+    if (!goesOn || (reading.pasted && column < root.column)) break
+    const last = path.at(-1)!
+    const text = line.trim()
+    if (!isOwnLine(text, lines[at - 1]!, last, reading)) last.text = `${last.text.trimEnd()} ${text}`.trimStart()
+    else if (column === root.column) break
+    else addItem(readItemLine(`${' '.repeat(column)}- ${text}`)!, root, path, reading)
   }
   return { blocks: [toNode(root, reading)], end: at, itemStarts }
+}
+
+/** Whether the line below an item stands for itself. In a file it goes on with the item. */
+function isOwnLine(text: string, above: string, item: OpenItem, { pasted }: BlockReading): boolean {
+  return pasted !== undefined && text !== '' && item.text !== '' && !pasted.isWrapped(above, text)
 }
 
 function readItemLine(line: string): ItemLine | null {

@@ -34,9 +34,14 @@ export class PastedSource {
     return content.map(node => (isPlainText(node) ? node.text! : this.add({ content: Fragment.from(node) }))).join('')
   }
 
-  /** Takes a text out of the reader's sight. */
-  hide(text: string): string {
-    return this.add({ content: this.contentOf(text) })
+  /** Keeps the reader from taking the first signs of a line for more than text. */
+  asText(line: string): string {
+    return line.replace(/^\s*/, indent => indent + this.add({ content: Fragment.empty }))
+  }
+
+  /** What was pasted for this part of the source. */
+  wordsOf(text: string): string {
+    return plainTextOf(this.contentOf(text))
   }
 
   private add(hidden: Hidden): string {

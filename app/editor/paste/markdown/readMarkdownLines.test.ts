@@ -25,7 +25,12 @@ test.each([
       '<ul><li><p>a</p><ul><li><p>b</p></li></ul></li><li><p>c</p></li></ul>' +
       '<ol><li><p>d</p></li><li><p>e</p></li></ol>',
   },
-  { text: '- a\n  goes on\n- [x] b\nc', html: `<ul><li><p>a goes on</p></li><li>${task('b', true)}</li></ul><p>c</p>` },
+  {
+    text: '- a\n  b\n    c\n- [x] d\n  [ ] e\nf',
+    html:
+      '<ul><li><p>a</p><ul><li><p>b</p><ul><li><p>c</p></li></ul></li></ul></li>' +
+      `<li>${task('d', true)}<ul><li>${task('e')}</li></ul></li></ul><p>f</p>`,
+  },
   {
     text: '1. a\nplain\n2. b\n# c\n3. d',
     html: '<ol><li><p>a</p></li></ol><p>plain</p><ol start="2"><li><p>b</p></li></ol><h1>c</h1><ol start="3"><li><p>d</p></li></ol>',
@@ -53,8 +58,8 @@ test.each([
     html: '<blockquote><p>a</p><blockquote><p>b</p><p></p><p>c</p></blockquote><p>d</p></blockquote><p>--&gt;</p><p>&gt;&gt;e</p>',
   },
   {
-    text: '   1. a\n   goes on\n  B. b',
-    html: '<ol><li><p>a goes on</p></li></ol><p>  B. b</p>',
+    text: '   1. a\n   b\n  B. c',
+    html: '<ol><li><p>a</p></li></ol><p>   b</p><p>  B. c</p>',
   },
   {
     text: '1. a\n\n   - b\n\n2. c\n\n\t- d\n\n\t- e',
@@ -70,7 +75,7 @@ test.each([
   {
     text: '- 3. a\n- b\n  1. c\n  5. d\n- e\n\n1. f\n1. g\n\n1. h\n2. i',
     html:
-      '<ul><li><p>3. a</p></li><li><p>b</p></li></ul><p>  1. c</p><p>  5. d</p><ul><li><p>e</p></li></ul>' +
+      '<ul><li><p>3. a</p></li><li><p>b</p><ul><li><p>1. c</p></li><li><p>5. d</p></li></ul></li><li><p>e</p></li></ul>' +
       '<ol><li><p>f</p></li><li><p>g</p></li></ol><ol><li><p>h</p></li><li><p>i</p></li></ol>',
   },
   { text: '3. a\n12. b\n24. c', html: null },
@@ -87,12 +92,44 @@ test.each([
       '<tr><td><p>1</p></td><td style="text-align: right"><p></p></td><td><p></p></td></tr>' +
       '<tr><td><p>2</p></td><td style="text-align: right"><p>3</p></td><td><p>4</p><p>5</p></td></tr></tbody></table><p>y</p>',
   },
+  {
+    text: 'a | b\n--- | ---\n3. May | c\n12. May | d\n1986. | e',
+    html:
+      '<table><tbody><tr><th><p>a</p></th><th><p>b</p></th></tr><tr><td><p>3. May</p></td><td><p>c</p></td></tr>' +
+      '<tr><td><p>12. May</p></td><td><p>d</p></td></tr><tr><td><p>1986.</p></td><td><p>e</p></td></tr></tbody></table>',
+  },
   { text: '```mermaid\na\n```', html: '<mermaid-component expression="a"></mermaid-component>' },
   { text: '```\n  > a\n1986. b\n```', html: '<pre><code>  &gt; a\n1986. b</code></pre>' },
   { text: '- ```sh\n- never closed', html: '<ul><li><p>```sh</p></li><li><p>never closed</p></li></ul>' },
   { text: 'just\ntext', html: null },
 ])('$text', ({ text, html }) => {
   expect(paste(text)).toBe(html)
+})
+
+const full = 'a text for which the program that wrapped it had no more room'
+
+test.each([
+  { below: 'here', isWrapped: true },
+  { below: '10.', isWrapped: true },
+  { below: 'a) b', isWrapped: false },
+  { below: '(ii) b', isWrapped: false },
+  { below: '( ) b', isWrapped: false },
+  { below: 'Owner: b', isWrapped: false },
+  { above: `${full}\\`, below: 'b', isWrapped: false },
+  { above: full.repeat(2), below: 'b', isWrapped: false },
+])('"$below" goes on with the full line above: $isWrapped', ({ above = full, below, isWrapped }) => {
+  const item = isWrapped ? `<p>${above} ${below}</p>` : `<p>${above}</p><ul><li><p>${below}</p></li></ul>`
+  expect(paste(`- ${above}\n  ${below}`)).toBe(`<ul><li>${item}</li></ul>`)
+})
+
+test('a bold line is as long as it was', () => {
+  const lines = [
+    paragraph!.create(null, [schema.text('- '), schema.text(full, [bold!.create()])]),
+    paragraph!.create(null, schema.text('  here')),
+  ]
+  expect(writePageHtml(doc!.create(null, readMarkdownLines(lines, schema)!))).toBe(
+    `<ul><li><p><strong>${full}</strong> here</p></li></ul>`,
+  )
 })
 
 test('a line of thousands of quote signs stays as it was written', () => {

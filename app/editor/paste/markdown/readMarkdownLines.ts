@@ -6,6 +6,7 @@ import { readBlocks } from '@/shared/markdown/readBlocks'
 import { readTask } from '@/shared/markdown/readTask'
 import { MOST_ELEMENTS } from '@/shared/pageHtml/isTooLargeToDraw'
 import type { Line } from './Line'
+import { isWrapped } from './isWrapped'
 import { markOtherNumbers } from './markOtherNumbers'
 import { PastedSource } from './PastedSource'
 
@@ -13,7 +14,7 @@ import { PastedSource } from './PastedSource'
  * What is more than text only in files: ">>> a" in a program, "1986. Then", a lone "-" or "7.", and the line below the names
  * of columns ("---- ---").
  */
-const plainText = /^([ \t]*)((?:>(?!>?(?:\s|$))|\d{4,}[.)]).*|[-*+]|\d+[.)]|-+(?:[ \t]+-+)+[ \t]*)$/s
+const plainText = /^[ \t]*(?:>(?!>?(?:\s|$))|\d{4,}[.)]|(?:[-*+]|\d+[.)]|-+(?:[ \t]+-+)+[ \t]*)$)/
 
 const taskPattern = /^\s?\[[ xX]?\]\s/
 
@@ -33,7 +34,10 @@ export function readMarkdownLines(paragraphs: readonly Node[], schema: Schema, d
   const reading: BlockReading = {
     taskIds: new Set(),
     idOnPage: createId,
-    pasted: { hideText: lines => hideText(lines, source, due) },
+    pasted: {
+      markText: lines => markText(lines, source, due),
+      isWrapped: (above, line) => isWrapped(source.wordsOf(above), source.wordsOf(line)),
+    },
     readText,
     readLiteral: readText,
   }
@@ -49,11 +53,8 @@ function readLoneTask({ type, textContent }: Node, reading: BlockReading): Node 
   return type.name === 'paragraph' && taskPattern.test(textContent) ? readTask(textContent.trimStart(), reading) : null
 }
 
-function hideText(texts: readonly string[], source: PastedSource, due?: number): string[] {
+function markText(texts: readonly string[], source: PastedSource, due?: number): string[] {
   const lines = texts.map((text): Line => ({ text }))
   markOtherNumbers(lines, due)
-  return lines.map(({ text, isText }) => {
-    if (isText) return source.hide(text)
-    return text.replace(plainText, (_, indent: string, rest: string) => indent + source.hide(rest))
-  })
+  return lines.map(({ text, isText }) => (isText || plainText.test(text) ? source.asText(text) : text))
 }
