@@ -820,11 +820,11 @@ test.each([
   },
   {
     name: 'one to a page by its name is one, and a name that no page has stays text',
-    text: '- [[Plan#Costs|mine]]\n- [[Other]] [[Missing]] `[[Plan]]`',
+    text: '- [[Plan#Costs|mine]]\n- ![[Other]] [[Missing]] `[[Plan]]`',
     on: '<p>|</p>',
     gives: `<ul>${item(
       '<p><inline-document-link oc="#Costs|mine" title="Plan"></inline-document-link></p>',
-      '<p><inline-document-link title="Other"></inline-document-link> [[Missing]] <code>[[Plan]]</code></p>',
+      '<p><inline-document-link preview="true" title="Other"></inline-document-link> [[Missing]] <code>[[Plan]]</code></p>',
     )}</ul><p></p>`,
   },
   {

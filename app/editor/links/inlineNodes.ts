@@ -44,10 +44,11 @@ export function createPageLink(context: EditorContext) {
       return [
         readInMarkdown(
           new PasteRule({
-            find: /(?<!!)\[\[([^[\]\n]+)\]\]/g,
-            handler: ({ state: { tr }, range: { from, to }, match: [, text = ''] }) => {
+            find: /!?\[\[([^[\]\n]+)\]\]/g,
+            handler: ({ state: { tr }, range: { from, to }, match: [written, text = ''] }) => {
               const link = linkTo(text, context)
-              if (link) tr.replaceWith(from, to, this.type.create(link))
+              const preview = written.startsWith('!') || null
+              if (link) tr.replaceWith(from, to, this.type.create({ ...link, preview }))
             },
           }),
         ),
