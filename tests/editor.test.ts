@@ -1416,10 +1416,15 @@ test.each([
     on: `<ul>${item('<p>a|</p>', '<p>b</p>')}</ul><p></p>`,
     gives: `<ul>${item('<p>a</p>')}</ul><p>c</p>{picture}<p>x</p><ul>${item('<p>b</p>')}</ul><p></p>`,
   },
-])('whoever pastes $copied on $on writes on below the picture', async ({ copied, on, gives }) => {
+  {
+    copied: '![](https://a.example/1.png)\nb',
+    on: '<p>|</p>',
+    gives: '<image-component src="https://a.example/1.png" alt=""></image-component><p>bx</p>',
+  },
+])('whoever pastes $copied on $on writes on behind it', async ({ copied, on, gives }) => {
   const withPicture = (html: string) => html.replace('{picture}', '<img src="https://a.example/1.png">')
   await write(on)
-  await paste(withPicture(copied), 'text/html')
+  await paste(withPicture(copied), copied.startsWith('!') ? 'text/plain' : 'text/html')
   await press('"x"')
   await expectShown(withPicture(gives))
 })

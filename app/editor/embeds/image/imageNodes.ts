@@ -118,7 +118,11 @@ function placeWritten(
   if (!isSafeImageAddress(src)) return null
   const record = useImageStore().bySrc(src)
   const image = type.create({ ...(record ? { id: record.id } : { src }), alt, title: title ?? null })
+  const { selection, steps } = tr
+  const firstStep = steps.length
   insertBlocks(tr.delete(from, to), [image], { from, to: from })
+  // The caret stays behind words that were pasted below the image.
+  if (selection.from > to) tr.setSelection(selection.map(tr.doc, tr.mapping.slice(firstStep)))
   return undefined
 }
 
