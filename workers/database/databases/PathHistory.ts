@@ -1,4 +1,5 @@
-import type { ChangeRecord } from '@/shared/records'
+import { pick } from 'lodash-es'
+import type { ChangeRecord, StoredDocument } from '@/shared/records'
 import { isNameFor, type FolderEntry } from '@/shared/vaultFolder'
 import { idsOf } from '../base/Fields'
 import type { Database } from '../layer/Database'
@@ -7,8 +8,11 @@ import type { WritableTable } from '../layer/Table'
 import type { WriteTransaction } from '../layer/Transaction'
 import { FOLDER_STATE } from './vaultSchema'
 
+/** What no file says of its page. */
+const UNFILED = ['order', 'viewOrder', 'clip', 'createdAt'] as const
+
 /** A record that has gone with its file. */
-interface Former {
+interface Former extends Partial<Pick<StoredDocument, (typeof UNFILED)[number]>> {
   /** Of the row: the path behind `KEY`. */
   id: string
   recordId: string
@@ -20,10 +24,7 @@ interface Former {
   since: number
 }
 
-interface Row {
-  id: string
-  title?: string
-}
+type Row = Pick<Former, 'id' | 'title' | 'clip'>
 
 const KEY = 'former '
 /** Milliseconds. Somebody may look at an old branch of a repository after months. */
@@ -40,7 +41,7 @@ const TABLES = ['documents', 'projects']
  *
  * - Which record had this file until both were deleted (`of`)? For a year, also over a restart: files come back, for example
  *   from the trash or with another branch of a repository. The page then gets its former id, so that links to it and its
- *   versions work again, and its title, which can have signs that a file's name cannot have.
+ *   versions work again, its title, which can have signs that a file's name cannot have, and what no file says (`restore`).
  * - Have we just moved something away from here (`wasJustLeft`)? For seconds: reports of other programs' changes there came
  *   too late, and mean the old file.
  */
@@ -101,6 +102,11 @@ export class PathHistory {
     return { id, ...(title && isNameFor(title, entry.name) && { title }) }
   }
 
+  /** What the file of a page that has come back does not say. */
+  restore(id: string): Partial<StoredDocument> {
+    return pick(this.byPath.get(this.pathsById.get(id) ?? ''), UNFILED)
+  }
+
   /** What has gone from a table. */
   listGone(table: string): { id: string; title?: string; filepath: string }[] {
     return [...this.byPath.values()]
@@ -138,9 +144,9 @@ export class PathHistory {
   private async nameSealed(formers: readonly Former[]): Promise<void> {
     const rows = formers.flatMap(({ sealed }) => sealed ?? [])
     if (rows.length === 0) return
-    for (const { id, title } of await this.openSealed(rows)) {
+    for (const { id, title, clip } of await this.openSealed(rows)) {
       const { sealed, ...former } = this.byPath.get(this.pathsById.get(id) ?? '') ?? {}
-      if (sealed) this.remember({ ...(former as Former), ...(title && { title }) })
+      if (sealed) this.remember({ ...(former as Former), ...(title && { title }), ...(clip && { clip }) })
     }
   }
 
@@ -214,6 +220,7 @@ function formerOf({ table, key, obj, oldObj }: ChangeRecord): Former | null {
     recordId: key,
     table,
     filepath,
+    ...pick(oldObj, UNFILED),
     ...(typeof title === 'string' ? { title } : encryptedData ? { sealed: { ...oldObj, id: key } } : {}),
     since: Date.now(),
   }

@@ -95,6 +95,26 @@ test.each([
   await untilBothSay(kept)
 })
 
+test('a page whose file comes back has what no file says', async () => {
+  const { id, createdAt } = await theOnlyPage()
+  const unfiled = { order: 7, viewOrder: { all: 5 }, clip: 'issue' }
+  await application.window.save(disk.id, 'documents', { id, ...unfiled })
+  await application.window.controller.folders.settleOwedWrites(disk.id)
+  const follow = (count: number) =>
+    vi.waitFor(
+      async () => {
+        await application.follow()
+        expect(await application.pages()).toHaveLength(count)
+      },
+      { timeout: 10_000 },
+    )
+  git('rm', '-q', 'Plan.md')
+  await follow(0)
+  disk.put('Plan.md', 'Sow\nWater\n')
+  await follow(1)
+  expect(await theOnlyPage()).toMatchObject({ id, createdAt, ...unfiled })
+})
+
 test('a line that a command appends while somebody types is in the page, and stays when velnor is killed before it writes', async () => {
   beforeNextWrite(() => disk.put('Plan.md', 'Sow\nWater\nWeed\n'))
   const killed = new Promise<void>(resolve => {

@@ -120,7 +120,11 @@ async function storeNewPages(tools: ImportTools, pages: ReadPage[], copiedTasks:
   const { html, images } = await convertTexts(tools, pages)
   const shown = await Images.storeShown(tools.vault.id, images, html)
   const contents = await copiedTasks.separate(pages, shown)
-  const records = pages.map((page, index) => toRecord(tools, page, contents[index] ?? ''))
+  const { pathHistory } = tools.context.$deviceService.vaultDatabases.require(tools.vault.id)
+  const records = pages.map((read, index) => ({
+    ...toRecord(tools, read, contents[index] ?? ''),
+    ...pathHistory.restore(read.page.id),
+  }))
   await keepOnePageADay(tools, records)
   const saved = await Documents.saveBulk(tools.vault.id, records, { ...fromDevice, areNew: true })
   const added = idsOf(saved.filter(({ filepath }) => filepath))
