@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { Vault } from '@/shared/records'
 import { receiveFromCloud } from './testing/receiveFromCloud'
 import { TestWindow } from './testing/TestWindow'
@@ -100,6 +100,81 @@ test('a file that may not be changed is named when it fails again after a pause,
   } finally {
     vi.useRealTimers()
   }
+})
+
+describe('a folder that may not be renamed', () => {
+  const failure = { code: 'no access', message: 'EBUSY' } as const
+  const folder = (id: string, name: string, fields = {}) =>
+    window.save(vault.id, 'projects', { id, name, type: 'folder', ...fields })
+  const refuse = () =>
+    vi.spyOn(window.controller.Projects.writer, 'update').mockResolvedValue({ filepath: '', failure })
+  const places = () =>
+    Object.fromEntries([...window.disk.files].map(([path, text]) => [path.slice(vault.filepath!.length + 1), text]))
+  const settle = async () => {
+    const { Projects, Documents } = window.controller
+    await Projects.files.settleAll(vault.id)
+    return Documents.files.settleAll(vault.id)
+  }
+
+  test('holds up what leads through it, and nothing else', async () => {
+    await folder('f', 'Trip')
+    await folder('h', 'Home')
+    for (const id of ['Stays', 'Leaves']) await save(page(id, { projectId: 'f' }))
+    for (const id of ['Arrives', 'Elsewhere']) await save(page(id))
+    expect(await settle()).toBe(0)
+
+    const refusal = refuse()
+    await folder('f', 'Rome')
+    await folder('g', 'Work')
+    // Of this one only its settings cannot be written.
+    await folder('h', 'Home', { properties: { icon: 'sun' } })
+    await folder('i', 'Garden', { parentId: 'h' })
+    for (const [id, projectId] of Object.entries({ Stays: 'f', Leaves: null, Arrives: 'f', Elsewhere: 'g' }))
+      await save({ id, ...{ projectId, content: '<p>more</p>' } })
+    for (const [id, projectId] of Object.entries({ New: 'f', Roof: 'h', Tree: 'i' }))
+      await save(page(id, { projectId }))
+    expect(await settle()).toBe(4)
+    const others = { 'Work/Elsewhere.md': 'more', 'Home/Roof.md': 'Roof', 'Home/Garden/Tree.md': 'Tree' }
+    const before = { 'Trip/Stays.md': 'Stays', 'Trip/Leaves.md': 'Leaves', 'Arrives.md': 'Arrives' }
+    expect(places()).toEqual({ ...before, ...others })
+
+    refusal.mockRestore()
+    expect(await settle()).toBe(0)
+    const after = { 'Rome/Stays.md': 'more', 'Leaves.md': 'more', 'Rome/Arrives.md': 'more', 'Rome/New.md': 'New' }
+    expect(places()).toEqual({ ...after, ...others })
+  })
+
+  test('stays named while pages are written, and others wait for it', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    try {
+      await folder('f', 'Trip')
+      await save(page('In', { projectId: 'f' }))
+      await vi.waitFor(() => expect(files()).toHaveProperty(['In.md']))
+      refuse()
+      await folder('f', 'Rome')
+      await save({ id: 'In', ...{ content: '<p>more</p>' } })
+      for (const id of ['A', 'B', 'C']) {
+        await save(page(id))
+        await vi.waitFor(() => expect(files()).toHaveProperty([`${id}.md`]))
+        await vi.advanceTimersByTimeAsync(60_000)
+      }
+      const statuses = window.sentTo('store dispatch:vault/setVaultStatus') as { refusedFile?: string | null }[]
+      const named = statuses.flatMap(({ refusedFile }) => (refusedFile === undefined ? [] : refusedFile))
+      expect(new Set(named)).toEqual(new Set(['Trip']))
+    } finally {
+      vi.useRealTimers()
+    }
+  })
+
+  test('goes to the trash under its old name, with its pages', async () => {
+    await folder('f', 'Trip')
+    await save(page('A', { projectId: 'f' }))
+    expect(await settle()).toBe(0)
+    refuse()
+    await folder('f', 'Rome')
+    await window.ask('database delete', { table: 'projects', payload: { vaultId: vault.id, entity: { id: 'f' } } })
+    await vi.waitFor(() => expect([...window.disk.trash.keys()]).toEqual([`${vault.filepath}/Trip/A.md`]))
+  })
 })
 
 test('changes during a write go together into the next one, and the last state wins', async () => {

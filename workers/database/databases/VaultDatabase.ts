@@ -135,6 +135,7 @@ export class VaultDatabase extends Database {
 
   /** Called when the vault leaves its folder, into which these files were still to be written. */
   async forgetOwedWrites(): Promise<void> {
+    this.paths.refused.clear()
     await this.write([OWED_WRITES], {}, async transaction => {
       const table = transaction.table<OwedWrite>(OWED_WRITES)
       for (const { id } of await table.list()) {

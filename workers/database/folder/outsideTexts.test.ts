@@ -52,6 +52,20 @@ describe('what others write while the vault is open', () => {
     await untilTold(async () => expect(await byTitle('a')).toMatchObject({ id: before?.id }))
   })
 
+  test('what is written in a folder that cannot be renamed yet is read when it is', async () => {
+    const failure = { code: 'no access', message: 'EBUSY' } as const
+    const refusal = vi.spyOn(disk.ask, 'project:update').mockResolvedValue({ filepath: '', failure })
+    const [folder] = await application.folders()
+    await application.window.save(disk.id, 'projects', { id: folder!.id, ...{ name: 'G' } })
+    disk.put('F/a.md', 'Theirs')
+    await vi.waitFor(() => expect(disk.told()).toContain('change document F/a.md'), { timeout: 10_000 })
+    await application.follow()
+    expect(await byTitle('a')).toMatchObject({ filepath: disk.in('G/a.md'), content: '<p>Text of a</p>' })
+    refusal.mockRestore()
+    await application.window.controller.folders.settleOwedWrites(disk.id)
+    await untilTold(async () => expect(await byTitle('a')).toMatchObject({ content: '<p>Theirs</p>' }))
+  })
+
   test.each([
     { name: 'changed a picture', takeAway: () => Promise.resolve() },
     {

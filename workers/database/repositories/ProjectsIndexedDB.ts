@@ -1,4 +1,4 @@
-import { isEqual } from 'lodash-es'
+import { isEqual, sortBy } from 'lodash-es'
 import { EntityType, SearchIndex } from '@/shared/constants'
 import { DatagramType } from '@/shared/encryption/DatagramType'
 import {
@@ -322,6 +322,7 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     options?: SaveOptions,
   ): Promise<string[] | null> {
     const { Documents, Images } = this.context.$deviceService
+    const { sep } = this.context.$config
     const settings = completeSettings({ ...options, clientId: TOLD_TO_ALL })
     const removesFiles = this.shouldWrite(vaultId, settings)
     if (removesFiles) {
@@ -350,10 +351,16 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
         await Promise.all(
           pages.map(page => Documents.files.oweRemoval(transaction, vaultId, page, owedPages.get(page.id))),
         )
-        const removed = outermost(rows, this.context.$config.sep)
-        const owed = await this.files.readOwed(transaction, idsOf(removed))
+        const removed = outermost(rows, sep)
+        const owed = await this.files.readOwed(transaction, goingIds)
         for (const row of removed) await this.files.owe(transaction, vaultId, row.id, row, owed.get(row.id))
         await this.followRemoval(transaction, vaultId, removed)
+        // A directory that could not be renamed goes under its old name, and the files in it with it.
+        for (const { id, filepath } of sortBy(rows, row => -(row.filepath?.length ?? 0))) {
+          const place = pathOf(owed.get(id)?.onDisk ?? null)
+          if (filepath && place && place !== filepath)
+            await moveWithFolder(transaction, this.paths(vaultId), filepath + sep, place + sep)
+        }
       })
       return true
     })

@@ -1,3 +1,4 @@
+import { partition } from 'lodash-es'
 import { stringHash } from '@/shared/stringHash'
 import {
   FileFailureCode,
@@ -13,7 +14,17 @@ import type { BaseIndexedDB } from '../BaseIndexedDB'
 import { bodyOf, markdownOf, pathOf, type CommonFields } from '../Fields'
 import { findOnDisk } from './findOnDisk'
 import { inFolderOrder } from './inFolderOrder'
-import { asOnDisk, OWED_WRITES, owedWriteId, owesWrites, placesOf, type Attempt, type OwedWrite } from './owedWrites'
+import {
+  asOnDisk,
+  listUnsettled,
+  OWED_WRITES,
+  owedWriteId,
+  owesWrites,
+  placesOf,
+  unsettledPaths,
+  type Attempt,
+  type OwedWrite,
+} from './owedWrites'
 import { WritePace } from './WritePace'
 import { findTakenPlaces, giveUpPlaces, withoutTaken } from './takenPlaces'
 
@@ -57,15 +68,12 @@ interface Job<Row> {
   isUnanswered?: boolean
 }
 
-interface Unwritten extends FileFailure {
-  /** Of its file, as far as it has one. */
-  filepath?: string | null
-}
-
 interface Written<Row> {
-  failures: Unwritten[]
+  failures: FileFailure[]
   /** Their files wait until the records have what others wrote there. */
   unread: Job<Row>[]
+  /** Records whose files wait for a folder. */
+  heldUp: string[]
 }
 
 /**
@@ -222,7 +230,7 @@ export class FileWrites<Row extends { id: string }> {
     this.retries.delete(vaultId)
     const ids = [...(await this.listOwed(vaultId))]
     const stillOwed = ids.length > 0 ? await this.settle(vaultId, ids) : 0
-    if (stillOwed === 0 && this.pauses.delete(vaultId)) this.tellRefused(vaultId, [])
+    if (stillOwed === 0 && this.pauses.delete(vaultId)) this.tellRefused(vaultId)
     return stillOwed
   }
 
@@ -257,8 +265,8 @@ export class FileWrites<Row extends { id: string }> {
    * What others have written in a file comes into its record first. That ends, since each round needs another change by them.
    * While they never stop, the file waits.
    */
-  private async writeInRounds(vaultId: string, ids: readonly string[]): Promise<Unwritten[]> {
-    const failures: Unwritten[] = []
+  private async writeInRounds(vaultId: string, ids: readonly string[]): Promise<FileFailure[]> {
+    const failures: FileFailure[] = []
     let waiting = ids
     for (let round = 1; waiting.length > 0; round++) {
       const written = await this.writeInPlace(vaultId, waiting)
@@ -281,40 +289,40 @@ export class FileWrites<Row extends { id: string }> {
     }
   }
 
-  /** A page's path is made from the path of its folder's record, so the folder has to be moved on disk first. */
+  /**
+   * A page's path is made from the path of its folder's record, so that folder has to be moved on disk first. Other pages
+   * do not wait for it: it may be refused for as long as it belongs to somebody else.
+   */
   private async writeInPlace(vaultId: string, ids: readonly string[]): Promise<Written<Row>> {
-    const { repository } = this
-    for (;;) {
-      const written = await this.inPlace(vaultId, () => this.writeAll(vaultId, ids))
-      if (written) return written
-      const { Projects } = repository.context.$deviceService
-      if ((await Projects.files.settleAll(vaultId)) > 0)
-        return { failures: ids.map(() => foldersAreMissing), unread: [] }
+    const { Projects } = this.repository.context.$deviceService
+    const written: Written<Row> = { failures: [], unread: [], heldUp: [] }
+    let waiting = ids
+    for (let areRefused = false; ;) {
+      await this.inPlace(vaultId, () => this.writeAll(vaultId, waiting, written))
+      waiting = written.heldUp.splice(0)
+      if (areRefused) written.failures.push(...waiting.map(() => foldersAreMissing))
+      if (areRefused || waiting.length === 0) return written
+      areRefused = (await Projects.files.settleAll(vaultId)) > 0
     }
   }
 
-  /** Null when folders have to be written first. */
-  private async writeAll(vaultId: string, ids: readonly string[]): Promise<Written<Row> | null> {
-    const written: Written<Row> = { failures: [], unread: [] }
-    // Folders lie in each other, so they are written all together or not at all.
-    let waiting: readonly string[] | null =
-      this.repository.placing === 'alone' ? [...(await this.listOwed(vaultId))] : ids
-    while (waiting && waiting.length > 0) waiting = await this.writeOnce(vaultId, waiting, written)
-    return waiting && written
+  private async writeAll(vaultId: string, ids: readonly string[], written: Written<Row>): Promise<void> {
+    // Folders lie in each other, so they are written all together.
+    let waiting = this.repository.placing === 'alone' ? [...(await this.listOwed(vaultId))] : ids
+    while (waiting.length > 0) waiting = await this.writeOnce(vaultId, waiting, written)
   }
 
   /** Answers the records that were changed again meanwhile. */
   private async writeOnce(
     vaultId: string,
     ids: readonly string[],
-    { failures, unread }: Written<Row>,
-  ): Promise<string[] | null> {
-    const jobs = await this.readJobs(vaultId, ids)
-    if (!jobs) return null
+    { failures, unread, heldUp }: Written<Row>,
+  ): Promise<string[]> {
+    const jobs = await this.readJobs(vaultId, ids, heldUp)
     if (this.repository.placing === 'alone') await this.writeInOrder(vaultId, jobs)
     else await this.writeTogether(vaultId, jobs)
-    for (const { failure, owed, record } of jobs)
-      if (failure) failures.push({ ...failure, filepath: pathOf(owed.onDisk) ?? pathOf(record) })
+    failures.push(...jobs.flatMap(({ failure }) => failure ?? []))
+    this.noteRefused(vaultId, jobs)
     unread.push(...jobs.filter(job => job.unread))
     const written = jobs.filter(job => !job.failure && !job.unread)
     if (written.length > 0) this.repository.context.$deviceService.folders.hastenOwedWrites(vaultId)
@@ -337,19 +345,23 @@ export class FileWrites<Row extends { id: string }> {
     await context.$deviceService.Projects.removeLeft(vaultId, new Map(moves))
   }
 
-  /** When a folder cannot be moved, those after it wait: their paths may lead through it. */
+  /** When a folder cannot be moved, those wait whose paths lead through it, or in which it lies. */
   private async writeInOrder(vaultId: string, jobs: Job<Row>[]): Promise<void> {
-    const moved = jobs.filter(({ owed }) => pathOf(owed.onDisk))
+    const { sep } = this.repository.context.$config
+    const [moved, created] = partition(jobs, ({ owed }) => pathOf(owed.onDisk))
     const moveOf = ({ owed, record }: Job<Row>) => ({ from: pathOf(owed.onDisk), to: pathOf(record) })
-    let isHeldUp = false
-    for (const job of inFolderOrder(moved, moveOf, this.repository.context.$config.sep)) {
-      if (isHeldUp) job.failure = foldersAreMissing
-      else await this.write(job)
-      isHeldUp ||= job.failure !== undefined
+    const refused: string[] = []
+    const meetsRefused = (path: string) => refused.some(other => path.startsWith(other) || other.startsWith(path))
+    const mayWrite = (job: Job<Row>) => {
+      if ([...job.places, pathOf(job.record)].some(path => path !== null && meetsRefused(path + sep)))
+        job.failure = foldersAreMissing
+      return !job.failure
     }
-    const created = jobs.filter(job => !moved.includes(job))
-    if (isHeldUp) for (const job of created) job.failure = foldersAreMissing
-    else await this.writeTogether(vaultId, created)
+    for (const job of inFolderOrder(moved, moveOf, sep)) {
+      if (mayWrite(job)) await this.write(job)
+      if (job.failure) refused.push(...unsettledPaths(job.owed, job.record).map(path => path + sep))
+    }
+    await this.writeTogether(vaultId, created.filter(mayWrite))
   }
 
   private async writeTogether(vaultId: string, jobs: Job<Row>[]): Promise<void> {
@@ -364,28 +376,32 @@ export class FileWrites<Row extends { id: string }> {
     }
   }
 
-  /** Null when folders have to be written first. */
-  private async readJobs(vaultId: string, ids: readonly string[]): Promise<Job<Row>[] | null> {
+  /** Leaves out those that have to wait for folders, and adds them to `heldUp`. */
+  private async readJobs(vaultId: string, ids: readonly string[], heldUp: string[]): Promise<Job<Row>[]> {
     const { repository } = this
-    const { tableName, placing } = repository
-    const { Projects } = repository.context.$deviceService
-    const read = await repository.database(vaultId).read([OWED_WRITES, tableName], async transaction => {
-      if (placing === 'beside' && (await owesWrites(transaction, Projects.tableName))) return null
+    const { tableName, placing, context } = repository
+    const folders = context.$deviceService.Projects.tableName
+    const read = await repository.database(vaultId).read([OWED_WRITES, tableName, folders], async transaction => {
+      const unsettled = placing === 'beside' ? await listUnsettled(transaction, folders) : []
+      const isInside = (path: string | null) => unsettled.some(folder => path?.startsWith(folder + context.$config.sep))
       const rows = await transaction.table<OwedWrite>(OWED_WRITES).getMany(ids.map(id => owedWriteId(tableName, id)))
       const present = rows.filter(row => row !== null)
-      const records = await transaction.table<Row>(tableName).getMany(present.map(({ recordId }) => recordId))
-      const found = present.map((row, index) => {
-        const [from, record = null] = [pathOf(row.onDisk), records[index]]
+      const all = await transaction.table<Row>(tableName).getMany(present.map(({ recordId }) => recordId))
+      const pairs = present.map((row, index) => ({ row, record: all[index] ?? null }))
+      const [waiting, free] = partition(pairs, ({ row, record }) => [...placesOf(row), pathOf(record)].some(isInside))
+      const records = free.map(({ record }) => record)
+      const found = free.map(({ row, record }) => {
+        const from = pathOf(row.onDisk)
         // Another file can lie where a page has left. Of one that stays, the host sees what its file says.
         const isLeaving = !repository.isKnownByPath && from && from !== pathOf(record)
         return isLeaving ? this.withLastAttempt(vaultId, row, record) : row
       })
       for (const record of records) if (record) this.begin(vaultId, record)
       const taken = await findTakenPlaces(repository, transaction, vaultId, found, records)
-      return { found, taken, stored: records }
+      return { found, taken, stored: records, waiting }
     })
-    if (!read) return null
-    const { found, taken, stored } = read
+    const { found, taken, stored, waiting } = read
+    heldUp.push(...waiting.map(({ row }) => row.recordId))
     if (taken.size > 0) await giveUpPlaces(repository, vaultId, taken)
     const owed = await this.openOwed(
       vaultId,
@@ -535,9 +551,29 @@ export class FileWrites<Row extends { id: string }> {
     this.repository.context.emit('toast', 'message', { message })
   }
 
-  /** For as long as a file may not be changed, the window names it. */
-  private tellRefused(vaultId: string, failures: readonly Unwritten[]): void {
-    const path = failures.find(({ code }) => code === FileFailureCode.NO_ACCESS)?.filepath
+  private noteRefused(vaultId: string, jobs: Job<Row>[]): void {
+    const { placing, context } = this.repository
+    const refused = this.repository.paths(vaultId)?.refused
+    const vault = this.repository.vault(vaultId)
+    if (!refused || !vault) return
+    const [first] = refused.keys()
+    let isFolderFree = false
+    for (const { failure, owed, record } of jobs) {
+      const path = pathOf(owed.onDisk) ?? pathOf(record)
+      if (failure?.code === FileFailureCode.NO_ACCESS && path) refused.set(owed.id, path)
+      else if (!failure && refused.delete(owed.id)) isFolderFree ||= placing === 'alone'
+    }
+    if (first !== undefined && !refused.has(first)) this.tellRefused(vaultId)
+    // Until now, nobody knew to which pages the files in it belong.
+    if (isFolderFree)
+      context.$deviceService.folders
+        .importLocalChanges(vault)
+        .catch(reportUnlessClosed(`What others did in a folder of vault ${vaultId} is not read yet`))
+  }
+
+  /** For as long as a file or folder may not be changed, the window names it. */
+  private tellRefused(vaultId: string): void {
+    const [path] = this.repository.paths(vaultId)?.refused.values() ?? []
     const folder = this.repository.vault(vaultId)?.filepath ?? ''
     const refusedFile = path ? path.slice(folder.length + 1) : null
     this.repository.context.emit('store', 'dispatch:vault/setVaultStatus', { vaultId, refusedFile })
@@ -555,11 +591,11 @@ export class FileWrites<Row extends { id: string }> {
     if (!isShown) this.repository.context.emit('toast', 'message', { message: text })
   }
 
-  private retryLater(vaultId: string, failures: readonly Unwritten[]): void {
+  private retryLater(vaultId: string, failures: readonly FileFailure[]): void {
     const pause = this.pauses.get(vaultId)
     if (!pause) this.reportUnwritten(vaultId, failures[0]!)
     // Before that, another program may only hold the file for a moment.
-    else if (pause > FIRST_RETRY) this.tellRefused(vaultId, failures)
+    else if (pause > FIRST_RETRY) this.tellRefused(vaultId)
     if (this.retries.has(vaultId)) return
 
     this.pauses.set(vaultId, pause ?? FIRST_RETRY)

@@ -13,6 +13,8 @@ export class VaultPaths extends ReservedPaths {
   /** Paths at which the file of an owed write lies or may lie, by the id of the owed write. */
   private readonly held = new Map<string, readonly string[]>()
   private readonly holders = new Map<string, string>()
+  /** Of files and folders that may not be changed, by the ids of their owed writes; the first refused one first. */
+  readonly refused = new Map<string, string>()
   private loading: Promise<void> | null = null
 
   constructor(

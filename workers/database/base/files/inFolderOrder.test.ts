@@ -5,6 +5,7 @@ test.each([
   { name: 'a folder before the one in it', moves: ['B/x > B/y', 'A > B'] },
   { name: 'what moves out before its folder goes', moves: ['A > ', 'A/x > x'] },
   { name: 'a folder that moves into another one after that one', moves: ['x > B/x', 'A > B'] },
+  { name: 'a folder into one that lay in it', moves: ['B/A/D/x > B', 'B/A/C > B/A/D', 'A > B/A'] },
   { name: 'three levels', moves: ['B/D/x > B/D/z', 'B/C > B/D', 'A > B'] },
 ])('moves $name', ({ moves }) => {
   const jobs = moves.map(move => move.split(' > ') as [string, string])

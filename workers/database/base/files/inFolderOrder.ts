@@ -1,3 +1,5 @@
+import { maxBy } from 'lodash-es'
+
 /** From where a directory goes, and where to. Null for one that is gone at the end. */
 interface Move {
   from: string | null
@@ -9,9 +11,14 @@ interface Move {
  * "A" becomes "B", and "B/x" becomes "B/y": the second directory is at "B/x" only once the first has moved.
  */
 export function* inFolderOrder<Job>(jobs: Job[], moveOf: (job: Job) => Move, sep: string): Generator<Job> {
-  const waiting = new Map(jobs.map(job => [job, moveOf(job)]))
-  const lies = (path: string | null, job: Job) =>
-    [...waiting].some(([other, { to }]) => other !== job && to !== null && path?.startsWith(to + sep))
+  const all = new Map(jobs.map(job => [job, moveOf(job)]))
+  const waiting = new Map(all)
+  // Where the nearest directory around it has arrived, those farther out are there too: they were made for that one.
+  const lies = (path: string | null, job: Job) => {
+    const around = [...all].filter(([other, { to }]) => other !== job && to !== null && path?.startsWith(to + sep))
+    const nearest = maxBy(around, ([, { to }]) => to?.length)
+    return nearest !== undefined && waiting.has(nearest[0])
+  }
 
   while (waiting.size > 0) {
     // Directories go to the trash last. Earlier they would take along what is still to be moved out of them.

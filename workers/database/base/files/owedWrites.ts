@@ -46,6 +46,20 @@ export async function owesWrites(transaction: ReadTransaction, table: string): P
   return next?.table === table
 }
 
+/** The paths that lead elsewhere, or nowhere, until the write is done: old and new ones. None of what stays in its place. */
+export function unsettledPaths(owed: Pick<OwedWrite, 'onDisk' | 'attempts'>, record: CommonFields | null): string[] {
+  const paths = [pathOf(owed.onDisk), pathOf(record), ...placesOf(owed)]
+  return paths.every(path => path === paths[0]) ? [] : paths.filter(path => path !== null)
+}
+
+/** Those of all records of a table. */
+export async function listUnsettled(transaction: ReadTransaction, table: string): Promise<string[]> {
+  const rows = await transaction.table<OwedWrite>(OWED_WRITES).list({ after: owedWriteId(table, '') })
+  const owed = rows.filter(row => row.table === table)
+  const records = await transaction.table<CommonFields>(table).getMany(owed.map(({ recordId }) => recordId))
+  return owed.flatMap((row, index) => unsettledPaths(row, records[index] ?? null))
+}
+
 /** Where the file lies, or may lie. */
 export function placesOf({ onDisk, attempts = [] }: Pick<OwedWrite, 'onDisk' | 'attempts'>): string[] {
   const filepath = pathOf(onDisk)
