@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { createSymmetricKey, createUserPrivateKeys, encryptUserPrivateKeys } from '@/shared/encryption'
 import { TestWindow } from './testing/TestWindow'
 
 let window: TestWindow
@@ -53,6 +54,35 @@ test('in a browser a new vault answers at once, however long the account takes t
   const { id } = await browser.createVault({ type: 'remote', filepath: null })
   await vi.waitFor(() => expect(getUser).toHaveBeenCalled())
   expect(await browser.list(id, 'views')).toEqual([])
+  await browser.kill()
+})
+
+test('in a browser an encrypted vault answers as soon as its keys are unlocked', async () => {
+  const passphraseKey = createSymmetricKey()
+  const privateKeys = encryptUserPrivateKeys(createUserPrivateKeys(), passphraseKey)
+  const browser = await TestWindow.open(undefined, { platform: 'web' })
+  const { id } = await browser.createVault({ type: 'remote', filepath: null })
+  await browser.save('', 'users', { id: 'me', email: 'me@velnor', privateKeys })
+  await browser.controller.keys.refresh()
+  expect(browser.controller.keys.isLocked).toBe(true)
+
+  vi.spyOn(browser.controller.account, 'getUser').mockReturnValue(new Promise(() => {}))
+  expect(await browser.ask('database unlock encrypted vaults', { payload: { data: passphraseKey } })).toBe(true)
+  expect(await browser.list(id, 'views')).toEqual([])
+  await browser.kill()
+})
+
+test('in a browser a vault that another tab deletes is not made anew by who asks for it', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  vi.spyOn(console, 'error').mockReturnValue()
+  const browser = await TestWindow.open(undefined, { platform: 'web' })
+  const { id } = await browser.createVault({ type: 'remote', filepath: null })
+  await browser.list(id, 'views')
+  const deletion = indexedDB.deleteDatabase(id)
+  await new Promise(resolve => (deletion.onsuccess = resolve))
+  void browser.list(id, 'views')
+  await new Promise(resolve => setTimeout(resolve, 100))
+  expect(await databases()).not.toContain(id)
   await browser.kill()
 })
 

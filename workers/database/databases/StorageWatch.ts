@@ -29,6 +29,11 @@ export class StorageWatch {
     return [...this.closed.values()].some(trouble => trouble !== 'outdated')
   }
 
+  /** Whether it was closed unasked, so that only this may open it again. Another tab may be about to delete it. */
+  hasTaken(database: Database): boolean {
+    return this.closed.has(database)
+  }
+
   /** Has the window say that a newer version has written the database. All that is done there would be lost. */
   followVersion(database: Database): void {
     database.on('newer', () => this.context.emit('store', 'dispatch:storage/setTrouble', 'newer'))

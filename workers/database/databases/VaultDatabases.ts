@@ -1,4 +1,3 @@
-import { runsInBrowser } from '@/shared/platform'
 import type { Vault } from '@/shared/records'
 import type { WorkerContext } from '../context'
 import { DatabaseClosedError } from '../layer/errors'
@@ -19,11 +18,11 @@ export class VaultDatabases {
     return database
   }
 
-  /** Opens it if it is not open. On the web it stays closed once it was: another tab may have closed it for good. */
+  /** Opens it if it is not open. One that a browser or another tab has closed is left to the `StorageWatch`. */
   getVaultDatabase(vaultId: string): VaultDatabase | null {
     const database = this.databases.get(vaultId)
-    const staysClosed = database?.isClosed && runsInBrowser(this.context.$config)
-    if (database && !database.isOpen && !database.isLocked && !staysClosed) {
+    const { storage } = this.context.$deviceService
+    if (database && !database.isOpen && !database.isLocked && !storage.hasTaken(database)) {
       database.open().catch((error: unknown) => console.error(error))
     }
     return database ?? null
