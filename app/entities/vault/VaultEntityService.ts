@@ -4,6 +4,7 @@ import { CloudVaultState, DatabaseOperation, IntegrationsOperation, ServiceKey }
 import type { Vault } from '@/shared/records'
 import { isInsideFolder } from '@/shared/vaultFolder'
 import {
+  ClosedStorage,
   useAuthStore,
   useDocumentStore,
   useFolderStore,
@@ -113,7 +114,7 @@ export class VaultEntityService extends EntityController<WindowVault> {
       DatabaseOperation.INITIALIZE_CONFIG_DATABASE,
       asked,
     )
-    if (isOpen === false) throw new Error('The configuration could not be opened')
+    if (isOpen === false) throw new ClosedStorage('The configuration could not be opened')
   }
 
   async dbHasVaults(): Promise<boolean> {

@@ -16,6 +16,9 @@ import { hideSplashScreen, registerMobileHandlers } from './mobileHandlers'
 
 export { expectConnection } from './connectIntegration'
 
+/** Thrown when the databases of this device cannot be opened. As a rule the disk is full then. */
+export class ClosedStorage extends Error {}
+
 /** A few flags that many screens share, and what the window does when it starts. */
 export const useRootStore = defineStore('root', () => {
   const services = useServices()
@@ -52,7 +55,7 @@ export const useRootStore = defineStore('root', () => {
       if (router.currentRoute.value.query.vaults) await router.replace('/')
     } catch (error) {
       console.error('The vaults could not be opened', error)
-      await router.replace('/error?vaults=closed')
+      await router.replace(`/error?vaults=${error instanceof ClosedStorage ? 'full' : 'closed'}`)
     }
   }
 
