@@ -240,9 +240,14 @@ export function createPageSaving(
     keep(id, page?.vaultId && fields ? { vaultId: page.vaultId, fields } : null)
   }
 
-  /** Stores the changes in these vaults that an earlier window could not (see `UnsavedEdits`). */
-  async function recoverEdits(vaultIds: readonly string[]): Promise<void> {
-    for (const edit of await unsaved.list()) {
+  /**
+   * Stores the changes in these vaults that an earlier window could not (see `UnsavedEdits`). Each is tried once, when the
+   * vaults are `readable`. They are listed before, since changes of this window may join them.
+   */
+  async function recoverEdits(vaultIds: readonly string[], readable?: Promise<unknown>): Promise<void> {
+    const edits = await unsaved.list()
+    await readable
+    for (const edit of edits) {
       try {
         if (vaultIds.includes(edit.vaultId)) await recover(edit)
         await unsaved.forget(edit.id)

@@ -1,8 +1,10 @@
 import { defineStore } from 'pinia'
-import { computed, markRaw, ref } from 'vue'
+import { computed, markRaw, ref, toRef } from 'vue'
 import { useServices } from '@/services'
 import { runsInBrowser } from '@/shared/platform'
 import { isTextLeft, isTextWritten, leaveText } from '@/ui/focus/writing'
+import { whenTrue } from '../records/whenTrue'
+import { useVaultStore } from '../vault/useVaultStore'
 import { createOnboarding } from './createOnboarding'
 import { registerDesktopHandlers } from './desktopHandlers'
 import {
@@ -43,8 +45,13 @@ export const useRootStore = defineStore('root', () => {
     if (runsInBrowser(services.config)) registerWebHandlers(services)
     if (platform === 'mobile') registerMobileHandlers(services)
 
-    await openLastVault()
-    if (platform === 'mobile') await hideSplashScreen(services)
+    const opened = openLastVault()
+    if (platform === 'mobile') {
+      // It would cover the notice that a vault cannot be read yet.
+      await Promise.race([opened, whenTrue(toRef(() => useVaultStore().isLate))])
+      await hideSplashScreen(services)
+    }
+    await opened
   }
 
   async function openLastVault(): Promise<void> {

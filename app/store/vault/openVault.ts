@@ -1,4 +1,4 @@
-import { nextTick, watch, type ShallowRef } from 'vue'
+import { nextTick, shallowRef, watch, type ShallowRef } from 'vue'
 import type { AppServices } from '@/services'
 import { DatabaseOperation, ServiceKey, SyncStatusCode, TabType } from '@/shared/constants'
 import type { Vault } from '@/shared/records'
@@ -37,6 +37,10 @@ declare module 'vue-router' {
   }
 }
 
+/** Milliseconds. */
+const USUAL_WAIT = 4000
+const PAUSE_AFTER_FAILURE = 1000
+
 export type VaultTarget = string | { id: string; redirect?: boolean }
 
 interface VaultState {
@@ -48,6 +52,8 @@ interface VaultState {
 /** Opening a vault: the one before leaves the window completely, then the new one's data comes in stages. */
 export function createVaultOpening(services: AppServices, { vaults, activeId, syncStatus }: VaultState) {
   let latestReload = 0
+  /** Whether the open vault cannot be read yet, although that is taking longer than usual. */
+  const isLate = shallowRef(false)
   let markListed = () => {}
   const listed = new Promise<void>(resolve => (markListed = resolve))
 
@@ -62,9 +68,10 @@ export function createVaultOpening(services: AppServices, { vaults, activeId, sy
       if (redirect && !needsNoVault) await router.push(routeWithoutVault())
     } else {
       useSyncStatusStore().clear(false)
-      const recovering = useDocumentStore().recoverEdits(vaults.list.map(vault => vault.id))
       const active = (await storedActiveVault()) ?? vaults.list[0]!
-      await reloadData(active.id, recovering).catch(reportFailedReload)
+      const ids = vaults.list.map(vault => vault.id)
+      const recover = (readable: Promise<unknown>) => useDocumentStore().recoverEdits(ids, readable)
+      await reloadData(active.id, recover).catch(reportFailedReload)
     }
     services.serviceRegistry.emit(ServiceKey.APP_EVENTS, 'emit', { event: 'vaults-initialized' })
   }
@@ -158,6 +165,7 @@ export function createVaultOpening(services: AppServices, { vaults, activeId, sy
    */
   function leaveVault(): void {
     latestReload++
+    isLate.value = false
     const isStillThere = Boolean(vaults.get(activeId.value ?? ''))
     if (isStillThere) {
       useTasksStore().flushStatus()
@@ -187,14 +195,16 @@ export function createVaultOpening(services: AppServices, { vaults, activeId, sy
 
   /**
    * Reads a vault in stages, each of which needs the records of the one before. If another vault is opened meanwhile,
-   * the rest is not read. Pages are read when `recovering` has stored what was typed last in them.
+   * the rest is not read. Pages are read when `recover` has stored what was typed last in them.
    */
-  async function reloadData(id: string, recovering?: Promise<void>): Promise<void> {
+  async function reloadData(id: string, recover?: (readable: Promise<unknown>) => Promise<void>): Promise<void> {
     if (!vaults.get(id)) return clearStoreVaultData()
     activeId.value = id
     const reload = ++latestReload
     const isOvertaken = () => reload !== latestReload
-    if (await isLocked(id)) return
+    const readable = untilReadable(id, isOvertaken)
+    const recovering = recover?.(readable)
+    if (!(await readable) || isOvertaken()) return
 
     useTasksStore().clear()
     useLabelStore().clear()
@@ -222,6 +232,34 @@ export function createVaultOpening(services: AppServices, { vaults, activeId, sy
     offerFolderOnce(id)
     useDailyDocStore().emitCalendarDateChange()
     await useDocumentStore().openDay(useDailyDocStore().get)
+  }
+
+  /**
+   * Answers true as soon as the vault can be read, and false if it is locked or left. Safari, for example, holds up a
+   * database until the page that was left is gone, which can take minutes.
+   */
+  async function untilReadable(id: string, isOvertaken: () => boolean): Promise<boolean> {
+    const late = setTimeout(() => (isLate.value ||= !isOvertaken()), USUAL_WAIT)
+    try {
+      while (!isOvertaken() && !(await isLocked(id))) {
+        if (await canBeRead(id)) return true
+        await new Promise(resolve => setTimeout(resolve, PAUSE_AFTER_FAILURE))
+      }
+      return false
+    } finally {
+      clearTimeout(late)
+      if (!isOvertaken()) isLate.value = false
+    }
+  }
+
+  async function canBeRead(id: string): Promise<boolean> {
+    try {
+      await services.workers.database.list(id, 'documents', undefined, { cursor: null, limit: 1 })
+      return true
+    } catch (cause) {
+      reportFailedReload(cause)
+      return false
+    }
   }
 
   /** A vault that has come from the cloud says nothing of a folder. One that was made here, or has lost its folder, has null. */
@@ -261,6 +299,7 @@ export function createVaultOpening(services: AppServices, { vaults, activeId, sy
   }
 
   return {
+    isLate,
     whenListed: () => listed,
     initialize,
     activate,

@@ -203,6 +203,8 @@ export const useVaultStore = defineStore('vault', () => {
     preferences: computed((): VaultPreferences => known.preferences),
     vaultStatus: lookup(vaultStatus),
     loadingProgress,
+    /** Whether the open vault takes longer than usual to be read. Until then it looks empty. */
+    isLate: computed((): boolean => opening.isLate.value),
     syncStatus: lookup(syncStatus),
 
     /** Resolves when the stored vaults have been read. Before that, an empty list does not mean that there are none. */

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, describe, expect, test, vi } from 'vitest'
 import type { RuntimeConfig } from '@/shared/config'
 import { VaultInVault } from '@/entities/vault/VaultEntityService'
 import { ServiceKey } from '@/shared/constants'
@@ -24,7 +24,10 @@ function databaseWith(...vaultIds: string[]): FakeDatabase {
   }
   return database
 }
-afterEach(() => delete window.hostBridge)
+afterEach(() => {
+  delete window.hostBridge
+  vi.useRealTimers()
+})
 const titles = () =>
   useDocumentStore()
     .list.filter(page => !page.dailyDoc)
@@ -45,6 +48,74 @@ test('a window opens the vault that was open last, with a page for today', async
   expect(titles()).toEqual(['work'])
   expect(useDocumentStore().list.filter(page => page.dailyDoc && page.status === 'new')).toHaveLength(1)
   expect(initialized).toHaveBeenCalledOnce()
+})
+
+describe('a vault that cannot be read yet', () => {
+  const MINUTE = 60_000
+
+  /** The window starts, and waits for the pages of "home". */
+  async function startLate(database = databaseWith('home', 'work')) {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
+    vi.spyOn(console, 'error').mockReturnValue()
+    const { services } = openTestWindow(database)
+    services.crashReporter = { report: () => {} } as unknown as typeof services.crashReporter
+    let isHeldUp = true
+    let asked = 0
+    database.interfere = (_operation, { vaultId, table }) => {
+      if (vaultId !== 'home' || table !== 'documents') return
+      asked++
+      if (isHeldUp) throw new Error('The database is closed')
+    }
+    void useVaultStore().initialize()
+    await vi.advanceTimersByTimeAsync(5000)
+    return { release: () => (isHeldUp = false), countAsked: () => asked }
+  }
+
+  test('says so, and is read again until it can', async () => {
+    const { release } = await startLate()
+    expect(useVaultStore().isLate).toBe(true)
+    await vi.advanceTimersByTimeAsync(3 * MINUTE)
+    expect([titles(), useVaultStore().isLate]).toEqual([[], true])
+
+    release()
+    await vi.advanceTimersByTimeAsync(2 * MINUTE)
+    await vi.waitFor(() => expect([titles(), useVaultStore().isLate]).toEqual([['home'], false]))
+  })
+
+  test('is left alone when another one is opened', async () => {
+    const { release, countAsked } = await startLate()
+    void useVaultStore().reloadData('home')
+    const opened = useVaultStore().activate('work')
+    await vi.advanceTimersByTimeAsync(100)
+    await opened
+    const asked = countAsked()
+    release()
+    await vi.advanceTimersByTimeAsync(5 * MINUTE)
+    expect([titles(), useVaultStore().isLate]).toEqual([['work'], false])
+    expect(countAsked()).toBe(asked)
+  })
+
+  test('shows its pages with what was typed last in them, and what is written meanwhile stands there once', async () => {
+    const database = databaseWith('home')
+    openTestWindow(database)
+    await useVaultStore().initialize()
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
+    void useDocumentStore().update({ id: 'page of home', content: '<p>text typed last</p>' })
+    await vi.advanceTimersByTimeAsync(100)
+    vi.clearAllTimers()
+
+    const { release } = await startLate(database)
+    const page = { id: 'new', title: 'new', vaultId: 'home', projectId: null, status: 'new' as const }
+    await useDocumentStore().new({ ...page, content: '', createdAt: '', updatedAt: '' })
+    for (const content of ['<p>writ</p>', '<p>written</p>']) {
+      void useDocumentStore().update({ id: 'new', content })
+      await vi.advanceTimersByTimeAsync(MINUTE)
+    }
+    release()
+    await vi.advanceTimersByTimeAsync(3 * MINUTE)
+    const stored = [...database.rows('home', 'documents').values()].map(({ content }) => content)
+    expect(stored).toEqual(['<p>text typed last</p>', '<p>written</p>'])
+  })
 })
 
 test.each([
