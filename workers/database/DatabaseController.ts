@@ -33,6 +33,7 @@ import { UsersIndexedDB } from './repositories/UsersIndexedDB'
 import { VaultsIndexedDB } from './repositories/VaultsIndexedDB'
 import { VersionsIndexedDB } from './repositories/VersionsIndexedDB'
 import { ViewsIndexedDB } from './repositories/ViewsIndexedDB'
+import { ShownEvents } from './sharing/ShownEvents'
 
 export type AnyRepository = BaseIndexedDB<{ id: string }>
 
@@ -61,6 +62,7 @@ export class DatabaseController {
   readonly assistantContent: AssistantContent
   readonly keys: AccountKeys
   readonly sealing: VaultSealing
+  readonly shownEvents: ShownEvents
   readonly idleTime = new IdleTime()
 
   readonly Projects: ProjectsIndexedDB
@@ -97,6 +99,7 @@ export class DatabaseController {
     this.assistantContent = new AssistantContent(context)
     this.keys = new AccountKeys(context)
     this.sealing = new VaultSealing(context)
+    this.shownEvents = new ShownEvents(context)
     this.cloud.registerNetworkHandlers()
 
     this.Projects = new ProjectsIndexedDB(context)

@@ -1,6 +1,7 @@
 export * from './days'
 export * from './timeZones'
 export * from './dateObjects'
+export * from './deserializeEvent'
 export * from './ranges'
 export * from './recurrence'
 export * from './timeLabels'

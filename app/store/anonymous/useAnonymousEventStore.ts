@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { shallowRef } from 'vue'
+import { deserializeEvent } from '@/shared/dates/deserializeEvent'
 import type { CalendarEvent, StoredEvent } from '@/shared/records'
-import { deserializeEvent } from '../event/deserializeEvent'
 import { lookup } from '../records/getters'
 
 /** The events of a shared page that was opened without an account. */

@@ -1,11 +1,10 @@
-import { isSameDay } from 'date-fns'
-import { minBy } from 'lodash-es'
 import { defineStore } from 'pinia'
 import { computed, shallowRef } from 'vue'
 import { IntegrationType } from '@/shared/constants'
-import { extractDate, serializeTaskDateObject } from '@/shared/dates/dateObjects'
-import { getCalendarRange, isInRange, type CalendarRange } from '@/shared/dates/ranges'
-import { getRecurringEventInstances, isRecurringEvent, parseInstanceDate } from '@/shared/dates/recurrence'
+import { serializeTaskDateObject } from '@/shared/dates/dateObjects'
+import { deserializeEvent } from '@/shared/dates/deserializeEvent'
+import { isInRange, type CalendarRange } from '@/shared/dates/ranges'
+import { findOccurrence, getRecurringEventInstances, isRecurringEvent } from '@/shared/dates/recurrence'
 import { withoutPlace } from '@/shared/integrations'
 import type { CalendarEvent, EventCalendarItem } from '@/shared/records'
 import { useIntegrationDataStore } from '../integrationData/useIntegrationDataStore'
@@ -17,7 +16,6 @@ import { lookup } from '../records/getters'
 import { RecordIndex } from '../records/RecordIndex'
 import { useVaultTable } from '../records/vaultTable'
 import { useVaultSettingsStore } from '../vaultSettings/useVaultSettingsStore'
-import { deserializeEvent } from './deserializeEvent'
 
 /** The calendar events of the active vault. */
 export const useEventStore = defineStore('event', () => {
@@ -39,28 +37,12 @@ export const useEventStore = defineStore('event', () => {
   })
 
   function byId(id: string): CalendarEvent | null {
-    return storedById(id) ?? appleCalendarEvents().find(event => event.id === id) ?? occurrenceById(id)
+    const known = storedById(id) ?? appleCalendarEvents().find(event => event.id === id)
+    return known ?? findOccurrence(id, storedById, byParentId)
   }
   /** Finds an event also by the id that it had before its Google account was removed and connected again. */
   function storedById(id: string): CalendarEvent | null {
     return table.rows.get(id) ?? placelessIndex.first(withoutPlace(id))
-  }
-  /**
-   * Finds an occurrence by the id that it had in its series, such as "standup_20240305T090000Z", also if it was changed
-   * since.
-   */
-  function occurrenceById(id: string): CalendarEvent | null {
-    const [, seriesId = '', when = ''] = /^(.+)_(\d{8}(?:T\d{6}Z)?)$/.exec(id) ?? []
-    const series = storedById(seriesId)
-    const date = parseInstanceDate(when)
-    if (!series || !date) return null
-    const exceptions = byParentId(series.id)
-    const found = [...exceptions, ...getRecurringEventInstances(series, getCalendarRange(date, 'day'), exceptions)]
-    // If the series has moved to another hour since, no occurrence has exactly this time. The closest one on that day
-    // is meant.
-    const distance = ({ originalStartTime }: CalendarEvent) => Math.abs(Number(extractDate(originalStartTime)) - +date)
-    const onDay = found.filter(({ originalStartTime }) => isSameDay(extractDate(originalStartTime) ?? 0, date))
-    return minBy(onDay, distance) ?? null
   }
   /** The moved, changed and cancelled occurrences of a recurring event. */
   function byParentId(eventId: string): CalendarEvent[] {

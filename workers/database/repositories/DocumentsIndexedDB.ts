@@ -44,7 +44,6 @@ import type { WriteTransaction } from '../layer/Transaction'
 import { LinkKeeper } from '../links/LinkKeeper'
 import { oweLinks } from '../links/owedLinks'
 import { withdrawArchived } from '../sharing/endPublications'
-import { rememberEvents } from '../sharing/rememberEvents'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
 import { joinBegunDays } from './joinPages'
 import { readPageFile } from './pageFiles'
@@ -302,6 +301,7 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
   /** The host reminds of tasks, and knows none of them yet when a vault is opened. */
   override initialPostprocess(vaultId: string, pages: StoredDocument[]): void {
     this.links.learn(vaultId, pages)
+    this.context.$deviceService.shownEvents.complete(vaultId, pages)
     withdrawArchived(this.context, vaultId, pages).catch(
       reportUnlessClosed(`Archived pages of vault ${vaultId} still say that they are published`),
     )
@@ -330,8 +330,8 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
 
   override async subprocessLocalChanges(vaultId: string, change: ChangeRecord<StoredDocument>): Promise<void> {
     this.subprocessRemoteChanges(vaultId, change)
+    this.context.$deviceService.shownEvents.followPage(vaultId, change)
     await this.context.$deviceService.Versions.createVersionFromChange(vaultId, change)
-    if (change.obj) await rememberEvents(this.context, vaultId, change.obj)
     const { source, type, obj } = change
     if (source === this.clientId && type === ChangeType.CREATE && obj?.dailyDoc)
       await joinBegunDays({ context: this.context, vaultId }, [obj.dailyDoc])

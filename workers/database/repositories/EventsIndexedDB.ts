@@ -18,7 +18,6 @@ import { DeviceEntityWriter } from '../device/DeviceEntityWriter'
 import { EntityDeviceIO } from '../device/EntityDeviceIO'
 import { HtmlParser } from '../device/parsers'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
-import { followEvent } from '../sharing/rememberEvents'
 import { isBuiltIn, isOfGoogle, OWN_CALENDAR, placeEvent } from './events/placeEvent'
 import { readEventFile, toEventMetadata } from './events/eventFiles'
 
@@ -151,10 +150,10 @@ export class EventsIndexedDB extends BaseIndexedDB<StoredEvent> {
     if (upcoming.length > 0) this.context.emit('deviceService', 'notification:schedule', upcoming)
   }
 
-  override subprocessLocalChanges(vaultId: string, change: ChangeRecord<StoredEvent>): Promise<void> {
+  override subprocessLocalChanges(vaultId: string, change: ChangeRecord<StoredEvent>): void {
     this.context.emit('analytics', 'ping', this.tableName)
     this.subprocessRemoteChanges(vaultId, change)
-    return followEvent(this.context, vaultId, change)
+    this.context.$deviceService.shownEvents.followEvent(vaultId, change)
   }
 
   /** The host reminds of events. */

@@ -1,7 +1,6 @@
 import { SearchIndex } from '@/shared/constants'
 import type { ChangeRecord, StoredEvent } from '@/shared/records'
 import { BaseIndexedDB } from '../base/BaseIndexedDB'
-import { followEvent } from '../sharing/rememberEvents'
 
 export class GoogleCalendarEventsIndexedDB extends BaseIndexedDB<StoredEvent> {
   override readonly tableName = 'googleCalendarEvents'
@@ -13,9 +12,9 @@ export class GoogleCalendarEventsIndexedDB extends BaseIndexedDB<StoredEvent> {
     return Promise.resolve()
   }
 
-  override subprocessLocalChanges(vaultId: string, change: ChangeRecord<StoredEvent>): Promise<void> {
+  override subprocessLocalChanges(vaultId: string, change: ChangeRecord<StoredEvent>): void {
     this.subprocessRemoteChanges(vaultId, change)
-    return followEvent(this.context, vaultId, change)
+    this.context.$deviceService.shownEvents.followEvent(vaultId, change)
   }
 
   /** The host reminds of these events too. */

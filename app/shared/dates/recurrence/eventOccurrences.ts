@@ -1,8 +1,9 @@
-import { addDays, format, parseISO, startOfDay } from 'date-fns'
+import { addDays, format, isSameDay, parseISO, startOfDay } from 'date-fns'
+import { minBy } from 'lodash-es'
 import type { CalendarEvent, TaskDateObject } from '../../records'
 import { toDayKey } from '../days'
 import { extractDate, isAllDay } from '../dateObjects'
-import type { CalendarRange } from '../ranges'
+import { getCalendarRange, type CalendarRange } from '../ranges'
 import { localDayNumber } from './dayNumbers'
 import { EventSeries, type Series } from './EventSeries'
 import { daysToEnd, shiftDateObjectToLocalDay } from './shiftDateObject'
@@ -27,6 +28,28 @@ export function getRecurringEventInstances(
     if (from > to) return []
     return series.between(from, to, excepted).map(at => instanceAt(event.id, model, move(at), at, series))
   })
+}
+
+/**
+ * Finds an occurrence by the id that it had in its series, such as "standup_20240305T090000Z", also if it was changed
+ * since.
+ */
+export function findOccurrence(
+  id: string,
+  byId: (id: string) => CalendarEvent | null,
+  byParentId: (seriesId: string) => CalendarEvent[],
+): CalendarEvent | null {
+  const [, seriesId = '', when = ''] = /^(.+)_(\d{8}(?:T\d{6}Z)?)$/.exec(id) ?? []
+  const series = byId(seriesId)
+  const date = parseInstanceDate(when)
+  if (!series || !date) return null
+  const exceptions = byParentId(series.id)
+  const found = [...exceptions, ...getRecurringEventInstances(series, getCalendarRange(date, 'day'), exceptions)]
+  // If the series has moved to another hour since, no occurrence has exactly this time. The closest one on that day is
+  // meant.
+  const distance = ({ originalStartTime }: CalendarEvent) => Math.abs(Number(extractDate(originalStartTime)) - +date)
+  const onDay = found.filter(({ originalStartTime }) => isSameDay(extractDate(originalStartTime) ?? 0, date))
+  return minBy(onDay, distance) ?? null
 }
 
 /** Whether an event comes again. One whose lines hold no readable rule or date is on its own day alone. */

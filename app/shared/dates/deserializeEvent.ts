@@ -1,5 +1,5 @@
-import { deserializeTaskDateObject } from '@/shared/dates/dateObjects'
-import type { CalendarEvent, StoredEvent } from '@/shared/records'
+import type { CalendarEvent, StoredEvent } from '../records'
+import { deserializeTaskDateObject } from './dateObjects'
 
 /**
  * A stored event with date values in place of texts; what was read already stays as it is. The dates come before the
