@@ -1,3 +1,4 @@
+import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vitest/config'
 import vue from '@vitejs/plugin-vue'
 
@@ -5,11 +6,11 @@ import vue from '@vitejs/plugin-vue'
 const bundled = { enabled: true, include: ['date-fns', '@date-fns/tz', 'lodash-es', 'chrono-node', 'linkedom'] }
 
 // Dates are expected as they are written here: in the zones of the United States the month comes first.
-process.env['TZ'] ??= 'UTC'
+process.env['TZ'] = 'UTC'
 
 export default defineConfig({
   plugins: [vue()],
-  resolve: { alias: { '@': new URL('./app', import.meta.url).pathname } },
+  resolve: { alias: { '@': fileURLToPath(new URL('app', import.meta.url)) } },
   test: {
     include: ['{app,backend,bridge,host,workers,scripts}/**/*.test.ts'],
     // Code of the window asks for a page with `// @vitest-environment jsdom` in its test's first line.

@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import type { Browser, KeyInput, Page } from 'puppeteer-core'
 import { createServer, type ViteDevServer } from 'vite'
@@ -7,7 +8,7 @@ import { colorTable } from '@/shared/constants'
 import { startWebBrowser } from './harness/startWebBrowser'
 
 /** Focus, stacking and edges exist only in a real browser. */
-const root = new URL('..', import.meta.url).pathname
+const root = fileURLToPath(new URL('..', import.meta.url))
 let server: ViteDevServer
 let browser: Browser
 let page: Page

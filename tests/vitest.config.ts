@@ -3,7 +3,7 @@ import { defineConfig } from 'vitest/config'
 import { SlowestFirst } from './harness/SlowestFirst.ts'
 
 // Dates are expected as they are written here: in the zones of the United States the month comes first.
-process.env['TZ'] ??= 'UTC'
+process.env['TZ'] = 'UTC'
 
 /** Tests with the whole application. They take it as the last build left it. */
 export default defineConfig({

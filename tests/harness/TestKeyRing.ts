@@ -30,7 +30,7 @@ export class TestKeyRing {
 
   async remove(): Promise<void> {
     await this.logOut()
-    await rm(this.folder, { recursive: true, force: true })
+    await rm(this.folder, { recursive: true, force: true, maxRetries: 10 })
   }
 
   private async logIn(isLocked = false): Promise<void> {

@@ -1,11 +1,12 @@
 import { once } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { fileURLToPath } from 'node:url'
 import { build } from 'esbuild'
 import puppeteer, { type Page } from 'puppeteer-core'
 import { findBrowser } from '../../../host/shell/chromium/findBrowser'
 
-const root = new URL('../../../', import.meta.url).pathname
+const root = fileURLToPath(new URL('../../../', import.meta.url))
 const scripts: Record<string, string> = {
   '/page.js': 'scripts/bench/databasePage/page.ts',
   '/bareWorker.js': 'scripts/bench/databasePage/bareWorker.ts',
