@@ -66,8 +66,8 @@ export class ShownEvents {
     const pages = await Documents.listByIds(vaultId, concerned)
     const named = new Set(pages.flatMap(mentionsIn).flatMap(namingIds))
     // Of a cancelled day, Google leaves neither name nor time. It is shown as it was planned.
-    const isNamed = ({ id, velnorRecurringId, start }: StoredEvent) =>
-      Boolean(start) && (named.has(id) || named.has(velnorRecurringId ?? ''))
+    const isNamed = ({ id, velnorRecurringId, status, start }: StoredEvent) =>
+      (named.has(id) || named.has(velnorRecurringId ?? '')) && (status !== 'cancelled' || Boolean(start))
     const find = named.size > 0 ? finderIn(await Events.list(vaultId, undefined, isNamed)) : () => null
 
     for (const { id, shownEvents, ...page } of pages) {
@@ -89,7 +89,7 @@ function finderIn(stored: StoredEvent[]): (id: string) => ShownEvent | null {
   const byParentId = (id: string) => events.filter(event => event.velnorRecurringId === id)
   return id => {
     const event = byId(id) ?? findOccurrence(id, byId, byParentId)
-    const [start, end] = [event?.start, event?.end].map(serializeTaskDateObject)
+    const [start, end] = [event?.start, event?.end].map(date => serializeTaskDateObject(date) ?? undefined)
     return event && { id, summary: event.summary, start, end }
   }
 }
