@@ -127,7 +127,7 @@ test('a bold line is as long as it was', () => {
     paragraph!.create(null, [schema.text('- '), schema.text(full, [bold!.create()])]),
     paragraph!.create(null, schema.text('  here')),
   ]
-  expect(writePageHtml(doc!.create(null, readMarkdownLines(lines, schema)!))).toBe(
+  expect(writePageHtml(doc!.create(null, readMarkdownLines(lines, schema)))).toBe(
     `<ul><li><p><strong>${full}</strong> here</p></li></ul>`,
   )
 })
