@@ -793,6 +793,24 @@ test.each([
     gives: `<ul>${item('[ ] ab', '[ ] c', '[ ] d')}</ul><p></p>`,
   },
   {
+    name: 'lines in a list are nested as far as they are indented',
+    text: 'b:\n  c:\n    - d\n  e\n---- --\nf',
+    on: `<ul>${item('[ ] a|', '<p>g</p>')}</ul><p></p>`,
+    gives: `<ul>${item(`[ ] ab:<ul>${item(`[ ] c:<ul>${item('<p>d</p>')}</ul>`, '[ ] e')}</ul>`, '<p>---- --</p>', '[ ] f', '<p>g</p>')}</ul><p></p>`,
+  },
+  {
+    name: 'but a single blank is a slip',
+    text: 'b\n c',
+    on: `<ul>${item('<p>|</p>')}</ul><p></p>`,
+    gives: `<ul>${item('<p>b</p>', '<p> c</p>')}</ul><p></p>`,
+  },
+  {
+    name: 'the first line keeps its distance from the words, and the last one goes on with those behind it',
+    text: '  b\nc\n  d',
+    on: `<ul>${item('<p>a|x</p>', '<p>e</p>')}</ul><p></p>`,
+    gives: `<ul>${item('<p>a  b</p>', `<p>c</p><ul>${item('<p>dx</p>')}</ul>`, '<p>e</p>')}</ul><p></p>`,
+  },
+  {
     name: 'paragraphs of a web page become lines of a list',
     text: '<p>b</p><p>c</p>',
     type: 'text/html',

@@ -1,8 +1,9 @@
 import { Extension } from '@tiptap/core'
 import { Fragment, Slice, type Node, type ResolvedPos } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
-import { isList } from '@/shared/pageHtml'
+import { isList, TASK_NODE } from '@/shared/pageHtml'
 import { insertBlocks } from '../embeds/insertBlocks'
+import { readMarker } from '../paste/markdown/Line'
 import { readMarkdownLines } from '../paste/markdown/readMarkdownLines'
 import { toParagraphs } from '../paste/markdown/toParagraphs'
 import { asPasted, copiedHere, leaveToEngine, ownCopy } from '../paste/pasting'
@@ -26,7 +27,8 @@ export const PastedLines = Extension.create({
           if (isPlain || !isInList($context)) return leaveToEngine
 
           const lines = toParagraphs(text, $context.doc.type.schema)
-          const isOneLine = lines.filter(hasWords).length < 2
+          const written = lines.filter(hasWords)
+          const isOneLine = written.length < 2
           const [startsBelow, isEnded] = [lines[0], lines.at(-1)].map(line => !hasWords(line!))
           const isBehindWords = $context.parentOffset > 0
           const isBeforeWords = staysBeforeWords(selection, $context)
@@ -36,11 +38,11 @@ export const PastedLines = Extension.create({
           if (isOneLine && !isFitting) return leaveToEngine
           if (markdown && !isFitting) return new Slice(Fragment.from(markdown), 0, 0)
 
-          const items = markdown ?? linesLike($context, lines.filter(hasWords))
+          const blocks = markdown ?? linesLike($context, written)
           // A list begins below the words behind which it is pasted, and ends above those before which. So do whole lines.
-          const isBelow = isBehindWords && (startsBelow || isList(items[0]!.type))
-          const isAbove = isBeforeWords && (isEnded || isList(items.at(-1)!.type))
-          return toItemsApart($context, items, isBelow, isAbove)
+          const isBelow = isBehindWords && (startsBelow || isList(blocks[0]!.type))
+          const isAbove = isBeforeWords && (isEnded || isList(blocks.at(-1)!.type))
+          return toItemsApart($context, nestLines($context, written) ?? blocks, isBelow, isAbove)
         },
 
         // Lines copied from a web page or from a page of ours come as paragraphs. The engine would put them below the
@@ -77,6 +79,31 @@ function readInList($line: ResolvedPos, lines: readonly Node[]): Node[] | null {
   const read = (given: readonly Node[]) => readMarkdownLines(given, $line.doc.type.schema, itemNumber($line))
   const whole = read(lines)
   return whole && !fitsIntoList(whole) ? whole : read(lines.filter(hasWords))
+}
+
+/** A single blank is a slip. */
+const indented = /^(?:\s\s|\t)/
+
+/**
+ * Nests lines of text as far as they are indented, by reading them as items. Null if none is indented. What stands below a
+ * written item is left to the reader, and the first line keeps its distance from the words behind which it goes.
+ */
+function nestLines($line: ResolvedPos, lines: readonly Node[]): Node[] | null {
+  const texts = lines.map(({ textContent }) => textContent)
+  if (!texts.slice(1).some(text => indented.test(text))) return null
+  const { schema, name } = $line.parent.type
+  let itemIndent = Infinity
+  const items = texts.map((text, at) => {
+    const indent = text.search(/\S/)
+    // With a sign before them, dashes alone would be a line across the page.
+    const isItem = /^[\s-]+$/.test(text) || readMarker({ text }) !== null
+    if (isItem || indent <= itemIndent) itemIndent = isItem ? indent : Infinity
+    if (itemIndent < Infinity || (at === 0 && indent > 0 && $line.parentOffset > 0)) return text
+    const isTask = name === TASK_NODE && !/^\s*\[[ x]?\]\s/i.test(text)
+    return text.replace(/(?=\S)/, isTask ? '- [ ] ' : '- ')
+  })
+  const nested = readMarkdownLines(toParagraphs(items.join('\n'), schema), schema, itemNumber($line))
+  return nested && fitsIntoList(nested) ? nested : null
 }
 
 function hasWords({ content }: Node): boolean {
