@@ -5,8 +5,8 @@ const widest = 120
 
 /** The signs of markdown by which a line ends where its author wants it to. */
 const lineBreak = /(?: {2}|\\|<br *\/?>)$/
-/** "a)", "(ii)", "3.", "[ ]", "•" or "Owner:". */
-const ownStart = /^(?:(?:\(?(?:[a-z]|[ivx]+|\d{1,3})[.)]|[[(][ x]?[\])]|•)\s|[\p{L}\w-]+:(?:\s|$))/iu
+/** "a)", "(ii)", "3.", "[ ]", "•", "Owner:" or an address. */
+const ownStart = /^(?:(?:\(?(?:[a-z]|[ivx]+|\d{1,3})[.)]|[[(][ x]?[\])]|•)\s|[\p{L}\w-]+:(?:\s|$|\/\/))/iu
 
 /** Whether a program has broken a text between these lines, so that the second one goes on with the first. */
 export function isWrapped(above: string, line: string): boolean {

@@ -115,6 +115,7 @@ test.each([
   { below: '(ii) b', isWrapped: false },
   { below: '( ) b', isWrapped: false },
   { below: 'Owner: b', isWrapped: false },
+  { below: 'https://a.example', isWrapped: false },
   { above: `${full}\\`, below: 'b', isWrapped: false },
   { above: full.repeat(2), below: 'b', isWrapped: false },
 ])('"$below" goes on with the full line above: $isWrapped', ({ above = full, below, isWrapped }) => {
