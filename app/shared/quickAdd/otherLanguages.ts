@@ -35,7 +35,7 @@ const days = {
 const accentedDays = 'mâine, marți, salı, thứ \\d'
 
 /** "12.1." and "le 12 à 10h", but not "clean den 12:30". */
-const dayOfMonth = '(?<!vom |\\d)\\d\\d?\\.[01]?\\d\\.(?!\\d)|(?:le|il|el|den|d[ií]a) \\d\\d?\\b(?!:\\d)'
+const dayOfMonth = '(?<!vom |\\d)\\d\\d?\\.[01]?\\d\\.(?!\\d\\b)|(?:le|il|el|den|d[ií]a) \\d\\d?\\b(?!:\\d)'
 
 /** Behind a number, as in "3 mars". */
 const months = [
