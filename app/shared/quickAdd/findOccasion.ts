@@ -5,7 +5,7 @@ import { possibleHours, type Hours } from './possibleHours'
 import { dayCodes, months, onDay } from './dayForms'
 import { endOf, findPhrases, namesDay, repeats, type Phrase } from './findPhrases'
 import { isBare, isMeant, isUnsettled } from './isMeant'
-import { namesOtherDay, otherLeadingWords } from './otherLanguages'
+import { namesOtherDay, namesOtherToday, otherLeadingWords } from './otherLanguages'
 import type { QuickaddOptions } from './QuickAddResult'
 import { units, type Meaning, type Place, type TimeWords } from './TimeWords'
 
@@ -72,7 +72,7 @@ function readOccasion(phrases: Phrase[], text: string, now: Date, options: Quick
   if (otherClocks.length || otherRules.length || (ends && (clocks.length || every))) return null
   if (!days.length && !every) {
     if (!clocks.length || words.some(({ needs }) => needs === 'day')) return null
-    if (options.day) days.push(onDay(parseDayKey(options.day)))
+    if (options.day && !namesOtherToday(text)) days.push(onDay(parseDayKey(options.day)))
   }
 
   const isNext = !every && days.every(({ day }) => day && isSameDay(day, now))

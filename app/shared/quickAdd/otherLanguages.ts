@@ -68,7 +68,7 @@ const unspaced =
   /明[日天後]|あした|[后後]天|曜|[周週][一二三四五六日天末]|星期|[禮礼]拜|\d ?[月日号號월일](?![間间])|내일|모레|요일|พรุ่งนี้|วัน(?:จันทร์|อังคาร|พุธ|พฤหัส|ศุกร์|เสาร์|อาทิตย์)/
 
 const today =
-  /(?<!\p{L})(?:heute|vandaag|vanavond|aujourd.hui|ce soir|hoy|esta (?:tarde|noche)|hoje|oggi|stasera|i ?dag|i ?kväll|i ?aften|tänään|dziś|dzisiaj|dnes|astăzi|bugün|bu akşam|сегодня|сьогодні|σήμερα|hari ini|hôm nay)(?!\p{L})|今[日天晚夜]|오늘/iu
+  /(?<!\p{L})(?:heute|vandaag|vanavond|aujourd.hui|ce soir|hoy|esta (?:tarde|noche)|hoje|oggi|stasera|i ?(?:dag|kväll|aften)|tänään|dziś|dzisiaj|dnes|astăzi|bugün|bu akşam|сегодня|сьогодні|σήμερα|hari ini|hôm nay)(?!\p{L})|今[日天晚夜]|오늘/iu
 
 /** "At" before "18:00", and "on" and "by" before "24.12.". With a capital letter it can be a name. */
 export const otherLeadingWords =

@@ -526,6 +526,7 @@ test.each([
   ['gym at 7', '', '17 07:00'],
   ['call Ann tomorrow at 10', '13 10:00', '13 10:00'],
   ['call Ann in an hour', '12 11:00', '12 11:00'],
+  ['Kino heute 18:00', '12 18:00', '12 18:00'],
   ['set thermostat to 21', '', ''],
 ])('on the page of monday the 17th, "%s" is %s', (data, ...starts) => {
   const read = bothClocks.map(pm_bias => answerQuickadd({ data, ts, pm_bias, date_format: 'US', day: '2025-03-17' }))
