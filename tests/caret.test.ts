@@ -144,6 +144,18 @@ test.each(['Cid', 'horses', 'Dan'])(
   },
 )
 
+test('a column fits what was written in it once its page is opened again', async () => {
+  await find('Guests')
+  const cell = '.ProseMirror ::-p-text(Dan)'
+  await page.click(cell)
+  await press('End')
+  await type(' and his son')
+  const written = await boxOf(page, cell)
+  await find('Soup')
+  await find('Guests')
+  expect((await boxOf(page, cell)).width).toBeGreaterThan(written.width + 20)
+})
+
 test.each(['My Day', 'Guests'])('a click on "%s" while it is shown leaves its text as it was', async name => {
   const entry = `#sidebar ::-p-text(${name})`
   await page.click(entry)

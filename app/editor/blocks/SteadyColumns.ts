@@ -8,7 +8,7 @@ import type { EditorView } from '@tiptap/pm/view'
  * The widths are on the screen alone. Those that were chosen by dragging belong to the page.
  *
  * Columns that fit again move the text below them. Under a pointer that clicks there, other words would be selected. So
- * they only do at the first letter that is written in another cell, or outside.
+ * they only do at the first letter that is written in another cell, or outside, and while the page is hidden.
  */
 export const SteadyColumns = Extension.create({
   name: 'steadyColumns',
@@ -67,7 +67,7 @@ function holdColumns(table: HTMLTableElement): boolean {
   return true
 }
 
-function releaseColumns(table: HTMLTableElement): void {
+export function releaseColumns(table: HTMLTableElement): void {
   for (const { style } of columnsOf(table)) style.removeProperty('--held')
   delete table.dataset.held
 }

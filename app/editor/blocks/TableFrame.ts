@@ -1,5 +1,6 @@
 import { TableView } from '@tiptap/extension-table'
 import type { Node } from '@tiptap/pm/model'
+import { releaseColumns } from './SteadyColumns'
 
 /**
  * A table in its frame, which scrolls. The browser puts the caret into the frame, beside the table. With nothing before
@@ -17,8 +18,9 @@ export class TableFrame extends TableView {
    */
   private readonly sizes = new ResizeObserver(() => {
     const { clientWidth } = this.dom
-    // In a page that is hidden it has none, and comes back as it was scrolled.
+    // In a page that is hidden it has none, and comes back as it was scrolled, with columns that fit their text.
     if (clientWidth) this.dom.classList.toggle('fits', this.table.offsetWidth <= clientWidth)
+    else releaseColumns(this.table)
   })
 
   constructor(...options: ConstructorParameters<typeof TableView>) {
