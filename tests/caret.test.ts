@@ -44,6 +44,8 @@ beforeAll(async () => {
       'Line.md': `\`\`\`\n${'word '.repeat(90)}\n\`\`\`\n`,
       'Quote.md': '> energy\n> rain',
       'Guests.md': `${guestsWith('Cid')}\nhorses\n\n${guestsWith('Dan')}`,
+      'Costs.md': `${guestsWith('Eve')}\nrent`,
+      'Prices.md': guestsWith('Eve'),
       'Replaced.md': 'energy\nrain',
       ...Object.fromEntries(beginnings.map(({ name, text }) => [`${name}.md`, text])),
     },
@@ -144,16 +146,37 @@ test.each(['Cid', 'horses', 'Dan'])(
   },
 )
 
-test('a column fits what was written in it once its page is opened again', async () => {
-  await find('Guests')
-  const cell = '.ProseMirror ::-p-text(Dan)'
+test.each([
+  {
+    title: 'Costs',
+    when: 'somebody writes below',
+    async goOn() {
+      await page.click('.ProseMirror ::-p-text(rent)')
+      await type('x')
+    },
+  },
+  {
+    title: 'Prices',
+    when: 'its page is opened again',
+    async goOn() {
+      await find('Soup')
+      await find('Prices')
+    },
+  },
+])('a column fits what was pasted into it once $when', async ({ title, goOn }) => {
+  await find(title)
+  const cell = '.ProseMirror ::-p-text(Eve)'
   await page.click(cell)
   await press('End')
-  await type(' and his son')
-  const written = await boxOf(page, cell)
-  await find('Soup')
-  await find('Guests')
-  expect((await boxOf(page, cell)).width).toBeGreaterThan(written.width + 20)
+  await page.evaluate(() => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', ' and her son ')
+    const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+    document.activeElement!.dispatchEvent(event)
+  })
+  const pasted = await boxOf(page, cell)
+  await goOn()
+  expect((await boxOf(page, cell)).width).toBeGreaterThan(pasted.width + 20)
 })
 
 test.each(['My Day', 'Guests'])('a click on "%s" while it is shown leaves its text as it was', async name => {

@@ -8,7 +8,7 @@ import type { EditorView } from '@tiptap/pm/view'
  * The widths are on the screen alone. Those that were chosen by dragging belong to the page.
  *
  * Columns that fit again move the text below them. Under a pointer that clicks there, other words would be selected. So
- * they only do at the first letter that is written in another cell, or outside, and while the page is hidden.
+ * they only do at the first letter that is written or pasted in another cell, or outside, and while the page is hidden.
  */
 export const SteadyColumns = Extension.create({
   name: 'steadyColumns',
@@ -28,7 +28,7 @@ export const SteadyColumns = Extension.create({
 
     function beforeWriting(view: EditorView): void {
       const cell = cellAtCaret(view)
-      if (cell === written) return
+      if (cell && cell === written) return
       written = cell
       release()
       hold(view)
@@ -40,7 +40,8 @@ export const SteadyColumns = Extension.create({
       else hold(view)
     }
 
-    return [new Plugin({ props: { handleDOMEvents: { beforeinput: beforeWriting } }, view: () => ({ update }) })]
+    const handleDOMEvents = { beforeinput: beforeWriting, paste: beforeWriting }
+    return [new Plugin({ props: { handleDOMEvents }, view: () => ({ update }) })]
   },
 })
 
