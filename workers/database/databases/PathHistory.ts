@@ -8,7 +8,7 @@ import type { WritableTable } from '../layer/Table'
 import type { WriteTransaction } from '../layer/Transaction'
 import { FOLDER_STATE } from './vaultSchema'
 
-/** What no file says of its page. */
+/** What no file says of its page, nor a directory of its folder. */
 const UNFILED = ['order', 'viewOrder', 'clip', 'createdAt'] as const
 
 /** A record that has gone with its file. */
@@ -102,7 +102,7 @@ export class PathHistory {
     return { id, ...(title && isNameFor(title, entry.name) && { title }) }
   }
 
-  /** What the file of a page that has come back does not say. */
+  /** What neither file nor directory says of a record that has come back. */
   restore(id: string): Partial<StoredDocument> {
     return pick(this.byPath.get(this.pathsById.get(id) ?? ''), UNFILED)
   }

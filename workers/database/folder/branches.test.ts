@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process'
+import { rmSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { TestVault } from '../../../host/files/TestVault'
 import { FolderApplication } from '../../../tests/harness/FolderApplication'
@@ -95,24 +96,30 @@ test.each([
   await untilBothSay(kept)
 })
 
-test('a page whose file comes back has what no file says', async () => {
+test('a page and a folder that come back have what no file says', async () => {
   const { id, createdAt } = await theOnlyPage()
+  const folder = { id: 'garden', order: 3 }
+  await application.window.save(disk.id, 'projects', { ...folder, ...{ name: 'Garden', type: 'folder' } })
   const unfiled = { order: 7, viewOrder: { all: 5 }, clip: 'issue' }
-  await application.window.save(disk.id, 'documents', { id, ...unfiled })
+  await application.window.save(disk.id, 'documents', { id, ...unfiled, projectId: folder.id })
   await application.window.controller.folders.settleOwedWrites(disk.id)
   const follow = (count: number) =>
     vi.waitFor(
       async () => {
         await application.follow()
-        expect(await application.pages()).toHaveLength(count)
+        expect([await application.pages(), await application.folders()].map(({ length }) => length)).toEqual([
+          count,
+          count,
+        ])
       },
       { timeout: 10_000 },
     )
-  git('rm', '-q', 'Plan.md')
+  rmSync(disk.in('Garden'), { recursive: true })
   await follow(0)
-  disk.put('Plan.md', 'Sow\nWater\n')
+  disk.put('Garden/Plan.md', 'Sow\nWater\n')
   await follow(1)
   expect(await theOnlyPage()).toMatchObject({ id, createdAt, ...unfiled })
+  expect(await application.folders()).toMatchObject([folder])
 })
 
 test('a line that a command appends while somebody types is in the page, and stays when velnor is killed before it writes', async () => {

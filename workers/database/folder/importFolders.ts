@@ -10,7 +10,12 @@ import { fromDevice } from '../base/saveOptions'
 /** Stores the records of folders that lie in the vault. All at once, since their paths are known. */
 export async function importFolders({ context, vault }: ImportTools, folders: FolderFile[]): Promise<void> {
   if (!folders.length) return
-  const records = folders.map(folder => ({ ...toFolderRecord(folder), filepath: folder.entry.filepath }))
+  const { pathHistory } = context.$deviceService.vaultDatabases.require(vault.id)
+  const records = folders.map(folder => ({
+    ...toFolderRecord(folder),
+    ...pathHistory.restore(folder.id),
+    filepath: folder.entry.filepath,
+  }))
   await context.$deviceService.Projects.saveBulk(vault.id, records, fromDevice)
 }
 
