@@ -28,7 +28,7 @@ test('a page that is open when a newer build takes its place still gets its part
     return [statusCode === 200 ? body : statusCode, isKept]
   }
 
-  await get('/')
+  expect((await server.inject('/')).headers['cache-control']).toBe('no-store')
   current = 'new'
   expect([await get('/assets/old.js'), await get('/assets/new.js'), await get('/assets/none.js')]).toEqual([
     ['old', true],

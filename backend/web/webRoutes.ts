@@ -26,8 +26,10 @@ export function webRoutes({ server, settings, pages }: Backend): void {
     const page = isFile ? '' : await readFile(join(folder, 'index.html'), 'utf8')
     const home = findFolder(path)
     // Built files have a digest of their content in their names, so browsers may keep them. A file that is missing now
-    // may be there after the next build.
-    reply.header('Cache-Control', home ? 'public, max-age=31536000, immutable' : 'no-cache')
+    // may be there after the next build. Safari would keep a page that is left, stopped in the middle of what it stores,
+    // and the next one would have to wait for that.
+    const otherwise = isFile ? 'no-cache' : 'no-store'
+    reply.header('Cache-Control', home ? 'public, max-age=31536000, immutable' : otherwise)
     reply.header('Content-Security-Policy', contentSecurityPolicy(page, origins))
     if (isFile) return reply.sendFile(path, home ?? folder)
 
