@@ -301,7 +301,7 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
   /** The host reminds of tasks, and knows none of them yet when a vault is opened. */
   override initialPostprocess(vaultId: string, pages: StoredDocument[]): void {
     this.links.learn(vaultId, pages)
-    this.context.$deviceService.shownEvents.complete(vaultId, pages)
+    this.context.$deviceService.shownEvents.followAll(vaultId, pages)
     withdrawArchived(this.context, vaultId, pages).catch(
       reportUnlessClosed(`Archived pages of vault ${vaultId} still say that they are published`),
     )
@@ -310,6 +310,7 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
   }
 
   override subprocessRemoteChanges(vaultId: string, change: ChangeRecord<StoredDocument>): void {
+    this.context.$deviceService.shownEvents.learn(vaultId, change.obj)
     // What another device has changed, that one seals.
     if (typeof change.source !== 'number') {
       this.followSharing(vaultId, change).catch(

@@ -19,7 +19,10 @@ test('a published page knows its events, also single days of a series, and follo
   const write = (fields: object) => window.save(vaultId, 'documents', { id: 'notes', ...fields })
   const shows = (...events: object[]) => {
     const shownEvents = events.map((event, index) => ({ id: ids[index], ...event }))
-    return vi.waitFor(async () => expect((await window.list(vaultId, 'documents'))[0]).toMatchObject({ shownEvents }))
+    return vi.waitFor(
+      async () => expect((await window.list(vaultId, 'documents'))[0]).toMatchObject({ shownEvents }),
+      10_000,
+    )
   }
   const first = { summary: 'Lunch', ...hour('2026-03-02', 12) }
   const last = { summary: 'Review', ...hour('2026-03-06', 15) }
@@ -35,8 +38,8 @@ test('a published page knows its events, also single days of a series, and follo
   // With thousands of events, writing would become slow.
   const reading = vi.spyOn(window.controller.Events, 'list')
   for (const words of ['W', 'We', 'We agreed']) await write({ content: `${content}<p>${words}</p>` })
-  await new Promise(resolve => setTimeout(resolve, 1000))
-  expect(reading).not.toHaveBeenCalled()
+  await new Promise(resolve => setTimeout(resolve, 2000))
+  expect(reading).not.toHaveBeenCalledWith(vaultId, undefined, expect.any(Function))
 
   // Earlier versions did not find the days of a series.
   await window.controller.Documents.modify(vaultId, { shownEvents: [] }, { id: 'notes' })

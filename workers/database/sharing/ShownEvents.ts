@@ -1,16 +1,17 @@
-import { isEqual, pick } from 'lodash-es'
+import { isEqual } from 'lodash-es'
 import { deserializeEvent, findOccurrence, serializeTaskDateObject } from '@/shared/dates'
 import { namingIds } from '@/shared/pageHtml/namePlaceholders'
 import { collectContentIds, referencePatterns } from '@/shared/pageHtml/patterns'
 import { publicationOf } from '@/shared/publication'
 import type { ChangeRecord, StoredDocument, StoredEvent } from '@/shared/records'
+import { keyedDebounce } from '@/shared/timing'
 import type { WorkerContext } from '../context'
 import { reportUnlessClosed } from '../layer/errors'
 import { quietly } from './quietly'
 
 type ShownEvent = NonNullable<StoredDocument['shownEvents']>[number]
 
-/** Milliseconds. A series is moved together with those of its days that were changed, and a calendar brings thousands. */
+/** Milliseconds. A series is moved together with those of its days that were changed. */
 const MOMENT = 1000
 
 /**
@@ -18,59 +19,52 @@ const MOMENT = 1000
  * those of subscribed calendars.
  */
 export class ShownEvents {
-  /** By vault, the pages and events that have changed a moment ago. */
-  private readonly changed = new Map<string, Set<string>>()
+  /** By vault, the ids of the published pages that mention events, and of these events. Calendars bring thousands of others. */
+  private readonly known = new Map<string, Set<string>>()
+  private readonly lookAgain = keyedDebounce(
+    (vaultId: string) =>
+      this.remember(vaultId).catch(reportUnlessClosed(`Published pages of vault ${vaultId} do not know their events`)),
+    MOMENT,
+  )
 
   constructor(private readonly context: WorkerContext) {}
 
-  /** At a start: what could not be found may be here by now. */
-  complete(vaultId: string, pages: StoredDocument[]): void {
-    const isComplete = (page: StoredDocument) => mentionsIn(page).length <= (page.shownEvents?.length ?? 0)
-    this.lookAgain(
-      vaultId,
-      pages.filter(page => !isComplete(page)).map(({ id }) => id),
-    )
+  /** At a start: the last one may have ended within that moment. */
+  followAll(vaultId: string, pages: StoredDocument[]): void {
+    for (const page of pages) this.learn(vaultId, page)
+    if (this.known.has(vaultId)) this.lookAgain(vaultId)
   }
 
-  followPage(vaultId: string, { key, obj, oldObj }: ChangeRecord<StoredDocument>): void {
-    if (!isEqual(mentionsIn(obj), mentionsIn(oldObj))) this.lookAgain(vaultId, [key])
+  /** Of a page that was changed here or elsewhere. */
+  learn(vaultId: string, page: StoredDocument | null | undefined): void {
+    const events = mentionsIn(page)
+    if (!page || events.length === 0) return
+    const known = this.known.get(vaultId) ?? new Set()
+    this.known.set(vaultId, known)
+    for (const id of [page.id, ...events.flatMap(namingIds)]) known.add(id)
   }
 
-  followEvent(vaultId: string, { key, obj, oldObj }: ChangeRecord<StoredEvent>): void {
-    const [now, before] = [obj, oldObj].map(event => pick(event, 'summary', 'start', 'end'))
-    if (!isEqual(now, before)) this.lookAgain(vaultId, [key, obj?.velnorRecurringId ?? key])
+  followPage(vaultId: string, { obj, oldObj }: ChangeRecord<StoredDocument>): void {
+    if (!isEqual(mentionsIn(obj), mentionsIn(oldObj))) this.lookAgain(vaultId)
   }
 
-  private lookAgain(vaultId: string, ids: string[]): void {
-    if (ids.length === 0) return
-    const changed = this.changed.get(vaultId) ?? new Set()
-    for (const id of ids) changed.add(id)
-    if (this.changed.has(vaultId)) return
-    this.changed.set(vaultId, changed)
-    setTimeout(() => {
-      this.changed.delete(vaultId)
-      this.remember(vaultId, changed).catch(
-        reportUnlessClosed(`Published pages of vault ${vaultId} do not know their events`),
-      )
-    }, MOMENT)
+  followEvent(vaultId: string, { obj }: ChangeRecord<StoredEvent>): void {
+    if (obj && this.isMentioned(vaultId, obj)) this.lookAgain(vaultId)
   }
 
-  private async remember(vaultId: string, changed: ReadonlySet<string>): Promise<void> {
+  private isMentioned(vaultId: string, { id, velnorRecurringId }: StoredEvent): boolean {
+    const known = this.known.get(vaultId)
+    return Boolean(known?.has(id) || known?.has(velnorRecurringId ?? ''))
+  }
+
+  private async remember(vaultId: string): Promise<void> {
     const { Documents, Events } = this.context.$deviceService
-    // To read all pages with their texts takes seconds in a large vault.
-    const heads = (await Documents.listHeads(vaultId)) as StoredDocument[]
-    const isConcerned = ({ id, shownEvents }: StoredDocument) =>
-      changed.has(id) || shownEvents?.some(event => namingIds(event.id).some(name => changed.has(name)))
-    const concerned = heads.filter(isConcerned).map(({ id }) => id)
-    if (concerned.length === 0) return
-    const pages = await Documents.listByIds(vaultId, concerned)
-    const named = new Set(pages.flatMap(mentionsIn).flatMap(namingIds))
     // Of a cancelled day, Google leaves neither name nor time. It is shown as it was planned.
-    const isNamed = ({ id, velnorRecurringId, status, start }: StoredEvent) =>
-      (named.has(id) || named.has(velnorRecurringId ?? '')) && (status !== 'cancelled' || Boolean(start))
-    const find = named.size > 0 ? finderIn(await Events.list(vaultId, undefined, isNamed)) : () => null
+    const isShown = (event: StoredEvent) => event.status !== 'cancelled' && this.isMentioned(vaultId, event)
+    const find = finderIn(await Events.list(vaultId, undefined, isShown))
 
-    for (const { id, shownEvents, ...page } of pages) {
+    for (const page of await Documents.listByIds(vaultId, [...(this.known.get(vaultId) ?? [])])) {
+      const { id, shownEvents } = page
       // This device may not have subscribed to all of them.
       const remembered = new Map(shownEvents?.map(event => [event.id, event]))
       const events = mentionsIn(page).flatMap(name => find(name) ?? remembered.get(name) ?? [])
