@@ -13,6 +13,8 @@ test('a published page knows its events, also single days of a series, and follo
   await save(lunch, { summary: 'Lunch', ...hour('2026-03-02', 12) })
   await save(standup, { summary: 'Standup', ...hour('2026-03-02', 10), recurrence: ['RRULE:FREQ=DAILY'] })
   await save(moved, { summary: 'Review', ...onDay('2026-03-05'), ...hour('2026-03-06', 15) })
+  // Until the vault was read as a whole, which a start does once.
+  await window.quiet()
 
   const ids = [lunch, `${standup}_20260304T100000Z`, `${standup}_20260305T100000Z`, 'gone', 'gone_20260304']
   const content = `<p>${ids.map(id => `<inline-event id="${id}"></inline-event>`).join('')}</p>`

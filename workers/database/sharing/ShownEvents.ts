@@ -15,11 +15,11 @@ type ShownEvent = NonNullable<StoredDocument['shownEvents']>[number]
 const MOMENT = 1000
 
 /**
- * Published pages remember the events that they mention: the cloud can neither read the names of sealed events nor has it
- * those of subscribed calendars.
+ * Published pages remember the events that they mention: the cloud can neither read the names of sealed events nor has
+ * it those of subscribed calendars.
  */
 export class ShownEvents {
-  /** By vault, the ids of the published pages that mention events, and of these events. Calendars bring thousands of others. */
+  /** By vault, the ids of published pages that mention events, and of these events. Calendars bring thousands more. */
   private readonly known = new Map<string, Set<string>>()
   private readonly lookAgain = keyedDebounce(
     (vaultId: string) =>
@@ -48,8 +48,9 @@ export class ShownEvents {
     if (!isEqual(mentionsIn(obj), mentionsIn(oldObj))) this.lookAgain(vaultId)
   }
 
-  followEvent(vaultId: string, { obj }: ChangeRecord<StoredEvent>): void {
-    if (obj && this.isMentioned(vaultId, obj)) this.lookAgain(vaultId)
+  followEvent(vaultId: string, { obj, oldObj }: ChangeRecord<StoredEvent>): void {
+    const event = obj ?? oldObj
+    if (event && this.isMentioned(vaultId, event)) this.lookAgain(vaultId)
   }
 
   private isMentioned(vaultId: string, { id, velnorRecurringId }: StoredEvent): boolean {
