@@ -37,9 +37,10 @@ test('a published page knows its events, also single days of a series, and follo
   const third = { summary: 'Late', ...hour('2026-03-04', 17) }
   await shows(first, third, last)
 
-  // With thousands of events, writing would become slow.
+  // With thousands of events, writing would become slow, and so would the import of a calendar.
   const reading = vi.spyOn(window.controller.Events, 'list')
   for (const words of ['W', 'We', 'We agreed']) await write({ content: `${content}<p>${words}</p>` })
+  await save(crypto.randomUUID(), { summary: 'Dentist', ...hour('2026-03-02', 8) })
   await new Promise(resolve => setTimeout(resolve, 2000))
   expect(reading).not.toHaveBeenCalledWith(vaultId, undefined, expect.any(Function))
 
