@@ -10,6 +10,7 @@ const hour = '(?:2[0-3]|1\\d|0?\\d)'
 const spoken = `(?:${words.numbers})`
 const partOfHour = '(?:half|quarter|five|ten|twenty)'
 const clock = `(?:${[
+  // In "18:00 am Bahnhof", which is German, "am" belongs to the place.
   `(?!(?:1[3-9]|2\\d)\\S* ?a)(?:${hour}(?:[:.][0-5]\\d)?|${spoken}) ?(?:[ap]\\.?m\\b\\.?|o['’]?clock)`,
   `${hour}:[0-5]\\dh?`,
   // "2h" is a length.
