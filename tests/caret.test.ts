@@ -168,6 +168,8 @@ test.each([
   const cell = '.ProseMirror ::-p-text(Eve)'
   await page.click(cell)
   await press('End')
+  // Whoever pastes presses a key first, by which the editor learns where the caret went.
+  await press('Control')
   await page.evaluate(() => {
     const clipboardData = new DataTransfer()
     clipboardData.setData('text/plain', ' and her son ')
