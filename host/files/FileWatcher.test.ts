@@ -1,6 +1,6 @@
 import { linkSync, mkdirSync, renameSync, rmSync, symlinkSync, unlinkSync, utimesSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { WatchEvent } from '@/shared/vaultFolder'
 import { FileWatcher } from './FileWatcher'
 import { TestVault } from './TestVault'
@@ -306,5 +306,18 @@ describe('a batch', () => {
         [vault.in('F/a.md'), 2000],
       ],
     ])
+  })
+
+  test('is sent although new folders keep coming', async () => {
+    const queue = new WatchQueue(folder, batch => batches.push(batch))
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
+    for (const name of ['F', 'G', 'H']) {
+      vault.put(`${name}/a.md`, 'x')
+      queue.add({ event: 'add', entity: 'folder', path: vault.in(name) })
+      vi.advanceTimersByTime(900)
+    }
+    vi.useRealTimers()
+    while (!batches.length) await wait(5)
+    expect(batches[0]).toHaveLength(3)
   })
 })

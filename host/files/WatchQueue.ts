@@ -9,6 +9,15 @@ import { addConfiguration, ORDER_STEP, toEntry } from './listFolder'
 /** A burst of events is sent together once it has been quiet for so long. */
 const PROCESS_DELAY = 100
 
+/**
+ * News of a directory that comes or goes waits for that of its files. The system tells of it before them, and git renames a
+ * folder by writing it anew: only together they show what has happened.
+ */
+const FOLDER_DELAY = 1000
+
+/** No news waits longer, however much others go on doing. The database has to hear of it in time (`TELLING_TIME`). */
+const LONGEST_DELAY = 2000
+
 /** What the watcher found out about a path, before its file is looked at. */
 export interface Finding {
   event: 'add' | 'change' | 'delete' | 'rename'
@@ -22,6 +31,9 @@ export interface Finding {
 export class WatchQueue {
   private findings: Finding[] = []
   private timer: NodeJS.Timeout | undefined
+  /** When to send what waits, by the clock that nobody sets. */
+  private earliest = 0
+  private latest = 0
   private readonly sendInTurn = createTurns()
 
   constructor(
@@ -30,9 +42,13 @@ export class WatchQueue {
   ) {}
 
   add(finding: Finding): void {
+    const now = performance.now()
+    if (this.findings.length === 0) this.latest = now + LONGEST_DELAY
+    if (finding.entity === 'folder' && finding.event !== 'rename') this.earliest = now + FOLDER_DELAY
     this.findings.push(finding)
     clearTimeout(this.timer)
-    this.timer = setTimeout(() => this.processQueue(), PROCESS_DELAY)
+    const due = Math.min(Math.max(now + PROCESS_DELAY, this.earliest), this.latest)
+    this.timer = setTimeout(() => this.processQueue(), due - now)
   }
 
   clear(): void {

@@ -36,7 +36,7 @@ export async function findMoves(
   return new Map([...findFolderMoves(moves, entries, stored, sep), ...moves])
 }
 
-/** A folder counts as moved when it is gone and one of its pages has moved to a new folder. */
+/** A folder counts as moved when it is gone and one of its pages or folders has moved to a new folder. */
 function findFolderMoves(
   moves: Map<string, FolderEntry>,
   entries: FolderEntry[],
@@ -46,12 +46,16 @@ function findFolderMoves(
   const folders = new Map(entries.filter(entry => entry.isDirectory).map(entry => [entry.filepath, entry]))
   const folderMoves = new Map<string, FolderEntry>()
   const found = new Set<FolderEntry>()
-  for (const [oldPath, { dir, isKnownByText }] of moves) {
+  // Those of folders join while this runs, for the folders around them.
+  const known = new Map(moves)
+  for (const [oldPath, { dir, isKnownByText }] of known) {
     const oldFolder = folderOf(oldPath, sep)
     const newFolder = stored.folders.has(dir) ? undefined : folders.get(dir)
     const isGone = stored.folders.has(oldFolder) && !folders.has(oldFolder)
     if (!newFolder || !isGone || folderMoves.has(oldFolder) || found.has(newFolder)) continue
-    folderMoves.set(oldFolder, isKnownByText ? { ...newFolder, isKnownByText } : newFolder)
+    const move = isKnownByText ? { ...newFolder, isKnownByText } : newFolder
+    folderMoves.set(oldFolder, move)
+    known.set(oldFolder, move)
     found.add(newFolder)
   }
   return folderMoves

@@ -76,17 +76,19 @@ describe('what others move while the vault is open', () => {
     await vi.waitFor(() => expect(disk.read('Log.md')).toBe('See [[Aim]]\n\nlasts\n'))
   })
 
-  test('a folder with pictures that git gives another name changes no file, and pages go on showing them', async () => {
+  test('a folder with pictures that git gives another name stays the same and changes no file, and pages go on showing them', async () => {
     const text = '![bay](Work/bay.png)\n\n![[Work/bay.png]]\n\nlast\n'
     for (const [path, content] of Object.entries({ 'Work/Plan.md': plan, 'Work/bay.png': 'bay', 'Log.md': text }))
       disk.put(path, content)
     await untilTold(async () => expect((await byTitle('Log'))?.content).toContain('<image-component'))
+    const { id } = (await application.folders()).find(({ name }) => name === 'Work')!
     for (const [path, content] of Object.entries({ 'Jobs/Plan.md': plan, 'Jobs/bay.png': 'bay' }))
       disk.put(path, content)
     rmSync(disk.in('Work'), { recursive: true })
     await untilTold(async () => expect((await byTitle('Plan'))?.filepath).toBe(disk.in('Jobs/Plan.md')))
     await wait(3000)
     expect(disk.read('Log.md')).toBe(text)
+    expect(await application.folders()).toContainEqual(expect.objectContaining({ id, name: 'Jobs' }))
 
     const log = (await byTitle('Log'))!
     await application.window.save(disk.id, 'documents', { id: log.id, content: log.content.replace('last', 'lasts') })

@@ -169,6 +169,21 @@ test('what others did while the application was closed arrives, and unchanged fi
   expect(await application.window.list(disk.id, 'images')).toMatchObject([{ filepath: disk.in('G/photo.png') }])
 })
 
+test('a folder of folders that is renamed while the application is closed keeps its place', async () => {
+  disk.put('Areas/Home/Bills.md', 'Text')
+  await openFolder()
+  await load()
+  const { vault } = application
+  const { id } = (await application.folders()).find(({ name }) => name === 'Areas')!
+  await application.window.save(disk.id, 'projects', { id, order: 7 })
+  await application.window.kill()
+  renameSync(disk.in('Areas'), disk.in('Fields'))
+  await openFolder(vault)
+  const folder = { id, name: 'Fields', order: 7 }
+  await vi.waitFor(async () => expect(await application.folders()).toContainEqual(expect.objectContaining(folder)))
+  expect(await application.folders()).toHaveLength(2)
+})
+
 test('a file that was away over a restart is the same page, with its title, and links to it keep their words', async () => {
   disk.put('Heaps.md', 'Text')
   disk.put('Log.md', 'See [[Heaps]]\n\nlast\n')
