@@ -33,6 +33,9 @@ const REMEMBERED = 366 * 24 * 3600_000
 /** Milliseconds. The watcher reports a removal after two seconds, and a large import may delay that. */
 const LATELY = 20_000
 
+/** Files of this name have nothing in common but that nobody has named them yet. */
+const UNTITLED = /[\\/]Untitled( \d+)?\.md$/
+
 /** Of these it is remembered what has gone. */
 const TABLES = ['documents', 'projects']
 
@@ -211,9 +214,11 @@ export class PathHistory {
   }
 }
 
-function formerOf({ table, key, obj, oldObj }: ChangeRecord): Former | null {
+function formerOf({ table, key, obj, oldObj, source }: ChangeRecord): Former | null {
   const filepath = obj ? null : oldObj?.filepath
   if (typeof filepath !== 'string') return null
+  // A file that others have taken away comes back. Where a page was thrown away, somebody begins a new one.
+  if (source !== 'device' && UNTITLED.test(filepath)) return null
   const { title, encryptedData } = oldObj!
   return {
     id: KEY + filepath,

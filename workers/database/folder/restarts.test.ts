@@ -214,6 +214,23 @@ test('a file that was away over a restart is the same page, with its title, and 
   expect(await find('Heaps what.md')).toMatchObject({ id: heaps.id, title: 'Heaps: what?' })
 })
 
+test('a new untitled file is not the page without a title that was thrown away', async () => {
+  await openFolder()
+  const { vault } = application
+  await application.window.save(disk.id, 'documents', { id: 'first', title: '', content: '<p>Sow</p>' })
+  await vi.waitFor(() => expect(disk.files()).toEqual(['Untitled.md']))
+  await application.window.ask('database delete', {
+    table: 'documents',
+    payload: { vaultId: disk.id, entity: { id: 'first' } },
+  })
+  await vi.waitFor(() => expect(disk.files()).toEqual([]))
+  await application.window.kill()
+  disk.put('Untitled.md', 'Water')
+  await openFolder(vault)
+  await vi.waitFor(async () => expect(await application.pages()).toHaveLength(1))
+  expect((await application.pages())[0]?.id).not.toBe('first')
+})
+
 test('the host is told whose the files are after a change, and not at every start', async () => {
   disk.put('Plan.md', 'Text')
   await openFolder()
