@@ -116,3 +116,18 @@ test('pictures of a page that is first opened while its disk is away appear when
         .length === 2,
   )
 })
+
+test('a picture whose file is away when its page is opened, as while its folder cannot be renamed, appears when it is there', async () => {
+  const { folder, page } = application
+  const file = join(folder, 'sea.svg')
+  await writeFile(file, '<svg xmlns="http://www.w3.org/2000/svg" width="50" height="9"/>')
+  await writeFile(join(folder, 'Sea.md'), '![](sea.svg)')
+  await page.waitForFunction(() => window.services.entities.page.list().some(({ title }) => title === 'Sea'))
+  await rename(file, `${file}.part`)
+  await openPage(page, 'Sea')
+  await page.waitForSelector('.ProseMirror .missing')
+  await rename(`${file}.part`, file)
+  await page.waitForFunction(() =>
+    [...document.querySelectorAll<HTMLImageElement>('.ProseMirror img')].some(img => img.naturalWidth === 50),
+  )
+})

@@ -86,33 +86,38 @@ export function useImageSource(props: ShownImage) {
 
   /**
    * Shows the image. The former one stays until the new one has loaded, so that nothing flickers. An image that the
-   * cloud does not have yet is tried again after a pause.
+   * cloud does not have yet, or whose file is away for a moment, is tried again after a pause.
    */
   async function show(next: string | Image, isOutdated: () => boolean): Promise<void> {
     const { id } = attributes.value
-    for (const pause of PAUSES) {
+    for (const [attempt, pause] of PAUSES.entries()) {
       const found = typeof next === 'string' ? loadPicture(services, next) : retrieveEncryptedImage(next)
       // What is known at once is shown at once.
       const address = typeof found === 'string' ? found : await found
       if (isOutdated()) return letGo(address)
       noteFound(address)
-      if (!src.value || shownId !== id) src.value = address
+      // A further attempt moves no text unless there is something to see.
+      if ((attempt === 0 && !src.value) || shownId !== id) src.value = address
       shownId = id
 
-      const mayBeOnItsWay = record.value?.remoteUri && vaults.active?.type === 'remote'
-      const isShown = !mayBeOnItsWay || (await canBeDrawn(address))
+      const isShown = !record.value || (await canBeDrawn(address))
       if (isOutdated()) return void (src.value !== address && letGo(address))
       if (isShown) return void (src.value = address)
       if (src.value === address) src.value = ''
+      else letGo(address)
       await new Promise(resolve => setTimeout(resolve, pause))
       if (isOutdated()) return
     }
   }
 
-  const isDiskAway = () => Boolean(vaults.vaultStatus(vaults.active?.id ?? '')?.isFolderAway)
-  // Whoever signs in again, or connects the disk again, sees what could not be had before.
+  /** Why files may not be where their records say: the disk is away, or this one cannot be changed. */
+  const obstacle = computed(() => {
+    const { isFolderAway, refusedFile } = vaults.vaultStatus(vaults.active?.id ?? '') ?? {}
+    return isFolderAway || refusedFile || null
+  })
+  // Whoever signs in again, connects the disk again or frees a folder sees what could not be had before.
   watch(
-    [source, () => Boolean(account.credentials), isDiskAway] as const,
+    [source, () => Boolean(account.credentials), obstacle] as const,
     ([next], _previous, onCleanup) => {
       let outdated = false
       onCleanup(() => (outdated = true))
@@ -131,7 +136,7 @@ export function useImageSource(props: ShownImage) {
 }
 
 function canBeDrawn(address: string): Promise<boolean> {
-  if (!address.startsWith('http')) return Promise.resolve(address !== '')
+  if (!address) return Promise.resolve(false)
   return new Promise(resolve => {
     const image = new Image()
     image.onload = () => resolve(true)
