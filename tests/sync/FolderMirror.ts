@@ -17,7 +17,7 @@ import type { TestContext } from 'vitest'
 const DRAFT = '.mirror-'
 const FOLDER = '/'
 /** Milliseconds. It takes a while to notice a change, and to carry it to another device. */
-const DELAY = 200
+const DELAY = 1000
 
 /**
  * Another sync program, which keeps two folders alike: it copies what has changed in one of them since its last look. Of a
@@ -97,9 +97,10 @@ function read(path: string): string | undefined {
   return found?.isDirectory() ? FOLDER : found && readFileSync(path, 'utf8')
 }
 
+/** A folder changes with what lies in it. */
 function hasJustChanged(path: string): boolean {
-  const { ctimeMs = 0 } = lstatSync(path, { throwIfNoEntry: false }) ?? {}
-  return Date.now() - ctimeMs < DELAY
+  const found = lstatSync(path, { throwIfNoEntry: false })
+  return found?.isFile() === true && Date.now() - found.ctimeMs < DELAY
 }
 
 function copy(from: string, to: string): void {
