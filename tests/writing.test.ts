@@ -548,6 +548,17 @@ test('notes of a meeting keep its name and day, which a calendar forgets', async
   await write('<p><inline-event id="review"></inline-event>|</p>')
   await type(' went well')
   await inFile('Notes', /<inline-event id="review" name="Review" day="2024-01-05">Review<\/inline-event> went well/)
+  // As Google leaves a cancelled day.
+  await page.evaluate(() => {
+    const cancelled = { id: 'review', status: 'cancelled', summary: '', start: null, end: null } as const
+    return window.services.entities.event.saveToStore(cancelled)
+  })
+  await shows('.inline-document-link', ['Review 5 Jan 2024'])
+  await type(' without Bob')
+  await inFile(
+    'Notes',
+    /<inline-event id="review" name="Review" day="2024-01-05">Review<\/inline-event> went well with/,
+  )
   await page.evaluate(() => window.services.entities.event.delete('review'))
   await shows('.inline-document-link', ['Review 5 Jan 2024'])
 })

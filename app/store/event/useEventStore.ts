@@ -36,9 +36,11 @@ export const useEventStore = defineStore('event', () => {
     clear: () => {},
   })
 
+  /** Null also for a cancelled one, of which Google leaves neither name nor time. */
   function byId(id: string): CalendarEvent | null {
     const known = storedById(id) ?? appleCalendarEvents().find(event => event.id === id)
-    return known ?? findOccurrence(id, storedById, byParentId)
+    const event = known ?? findOccurrence(id, storedById, byParentId)
+    return event?.status === 'cancelled' ? null : event
   }
   /** Finds an event also by the id that it had before its Google account was removed and connected again. */
   function storedById(id: string): CalendarEvent | null {
