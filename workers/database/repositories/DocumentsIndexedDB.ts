@@ -310,9 +310,11 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
   }
 
   override subprocessRemoteChanges(vaultId: string, change: ChangeRecord<StoredDocument>): void {
-    this.context.$deviceService.shownEvents.learn(vaultId, change.obj)
+    const { shownEvents } = this.context.$deviceService
+    shownEvents.learn(vaultId, change.obj)
     // What another device has changed, that one seals.
-    if (typeof change.source !== 'number') {
+    if (typeof change.source === 'number') shownEvents.followOthers(change)
+    else {
       this.followSharing(vaultId, change).catch(
         reportUnlessClosed(`The images of page ${change.key} are not sealed like the page`),
       )

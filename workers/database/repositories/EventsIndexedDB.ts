@@ -153,11 +153,11 @@ export class EventsIndexedDB extends BaseIndexedDB<StoredEvent> {
   override subprocessLocalChanges(vaultId: string, change: ChangeRecord<StoredEvent>): void {
     this.context.emit('analytics', 'ping', this.tableName)
     this.subprocessRemoteChanges(vaultId, change)
-    this.context.$deviceService.shownEvents.followEvent(vaultId, change)
   }
 
   /** The host reminds of events. */
   override subprocessRemoteChanges(vaultId: string, change: ChangeRecord<StoredEvent>): void {
+    this.context.$deviceService.shownEvents.followEvent(vaultId, change)
     if (change.type === ChangeType.CREATE && change.obj?.integrationType === IntegrationType.ICS_CALENDAR) {
       // A new feed brings thousands of events. They go to the host together, since each message passes through the
       // window.

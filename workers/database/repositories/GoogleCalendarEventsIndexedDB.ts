@@ -14,11 +14,11 @@ export class GoogleCalendarEventsIndexedDB extends BaseIndexedDB<StoredEvent> {
 
   override subprocessLocalChanges(vaultId: string, change: ChangeRecord<StoredEvent>): void {
     this.subprocessRemoteChanges(vaultId, change)
-    this.context.$deviceService.shownEvents.followEvent(vaultId, change)
   }
 
   /** The host reminds of these events too. */
   override subprocessRemoteChanges(vaultId: string, change: ChangeRecord<StoredEvent>): void {
+    this.context.$deviceService.shownEvents.followEvent(vaultId, change)
     this.context.emit('deviceService', 'notification:updateEvent', { vaultId, change })
   }
 }

@@ -52,3 +52,83 @@ test('a published page knows its events, also single days of a series, and follo
   await shows(first, third, last)
   await window.kill()
 })
+
+const feed = { integrationType: 'ics_calendar', integrationId: 'feed' }
+
+/** A published page, and what it says of the events that it mentions. Events are saved as integrations do it. */
+function publish(vaultId: string, of: () => TestWindow) {
+  const namesOf = (page: object) => (page as { shownEvents: { summary: string }[] }).shownEvents.map(e => e.summary)
+  return {
+    bring: (id: string, fields: object) =>
+      of().save(vaultId, 'events', { id, ...feed, ...fields }, { clientId: crypto.randomUUID() }),
+    mention: (...ids: string[]) => {
+      const content = ids.map(id => `<inline-event id="${id}"></inline-event>`).join('')
+      return of().save(vaultId, 'documents', { id: 'notes', title: 'Notes', content, sharingUuid: 'public' })
+    },
+    says: (...names: string[]) =>
+      vi.waitFor(async () => expect((await of().list(vaultId, 'documents')).map(namesOf)).toEqual([names]), 10_000),
+  }
+}
+
+test('a published page follows a subscribed calendar where that is read, and no device with an older copy of it', async () => {
+  let window = await TestWindow.open()
+  const { id: vaultId } = await window.createVault()
+  const { bring, mention, says } = publish(vaultId, () => window)
+  await bring('swim', { summary: 'Swim', ...hour('2026-03-02', 12) })
+  await bring('run', { summary: 'Run', ...hour('2026-03-02', 14) })
+  await mention('swim')
+  await says('Swim')
+  await bring('swim', { summary: 'Swim late' })
+  await says('Swim late')
+  await mention('swim', 'run')
+  await says('Swim late', 'Run')
+
+  // Another device has read the calendar since.
+  const [page] = await window.controller.Documents.list(vaultId)
+  const [swim, run] = page!.shownEvents!
+  const shownEvents = [{ ...swim!, summary: 'Swim at dawn' }, run!]
+  await window.controller.Documents.modify(vaultId, { shownEvents }, { id: 'notes' }, { clientId: 1 })
+  await bring('run', { summary: 'Run far' })
+  await says('Swim at dawn', 'Run far')
+  await window.kill()
+  window = await TestWindow.open(window.disk)
+  // A start reads calendars before all pages.
+  await bring('run', { summary: 'Run home' })
+  await window.quiet()
+  await says('Swim at dawn', 'Run home')
+  await window.kill()
+})
+
+test('strangers read of a cancelled event that it was deleted, and not of one that a calendar has forgotten', async () => {
+  const window = await TestWindow.open()
+  const { id: vaultId } = await window.createVault()
+  const { bring, mention, says } = publish(vaultId, () => window)
+  await window.save(vaultId, 'integrations', { id: 'school', type: 'ics_calendar' })
+  const recurrence = ['RRULE:FREQ=DAILY']
+  await bring('choir', { summary: 'Choir', ...hour('2020-01-06', 10), recurrence })
+  await bring('gala', { summary: 'Gala', ...hour('2100-03-05', 10) })
+  await bring('fair', { summary: 'Fair', ...hour('2100-03-05', 12), integrationId: 'school' })
+  const [over, day, other] = ['20200107', '21000302', '21000303'].map(date => `choir_${date}T100000Z`) as [
+    string,
+    ...string[],
+  ]
+  await mention(over, day!, other!, 'gala', 'fair')
+  await says('Choir', 'Choir', 'Choir', 'Gala', 'Fair')
+
+  // Google leaves neither name nor time in the record that says it.
+  const cancel = (id: string, start: string) =>
+    bring(id, { status: 'cancelled', summary: '', velnorRecurringId: 'choir', originalStartTime: at(start) })
+  await cancel(over, '2020-01-07T10:00')
+  await cancel(day!, '2100-03-02T10:00')
+  await says('Choir', 'Event deleted', 'Choir', 'Gala', 'Fair')
+  await window.ask('database delete bulk', { table: 'events', vaultId, payload: { vaultId, entity: [{ id: 'gala' }] } })
+  await window.ask('database delete', {
+    table: 'integrations',
+    vaultId,
+    payload: { vaultId, entity: { id: 'school' } },
+  })
+  await bring('choir', { recurrence: ['RRULE:FREQ=WEEKLY;BYDAY=MO'] })
+  await says('Choir', 'Event deleted', 'Event deleted', 'Event deleted', 'Fair')
+  expect(await window.list(vaultId, 'events')).toHaveLength(3)
+  await window.kill()
+})
