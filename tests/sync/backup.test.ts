@@ -513,3 +513,29 @@ test.each(['plain', 'encrypted'])(
   },
   90_000,
 )
+
+test('after a backup is put back, a picture of a folder is sent although a device that never had it comes first', async () => {
+  const account = await backend.register()
+  const laptop = await Device.join(backend, account, { hasFolder: true })
+  devices.push(laptop)
+  await laptop.writeFile('Trip.md', 'rain')
+  await laptop.synced()
+  const browser = await Device.join(backend, account)
+  devices.push(browser)
+  const putBack = await backend.backUp()
+  await laptop.writeFile('tram.png', 'bytes')
+  await laptop.writeFile('Trip.md', '![](tram.png)')
+  await expect
+    .poll(() => browser.list('images'), patiently)
+    .toMatchObject([{ remoteUri: expect.any(String) as string }])
+  await laptop.synced()
+  await laptop.kill()
+
+  await putBack()
+  const inCloud = async () => (await account.http.request('GET', `/api/v1/${vaultId}/images`)).data
+  await expect.poll(inCloud, patiently).toHaveLength(1)
+  await laptop.start()
+  const tablet = await Device.join(backend, account, { hasFolder: true })
+  devices.push(tablet)
+  await expect.poll(() => tablet.files()['tram.png'], patiently).toBe('bytes')
+}, 90_000)

@@ -261,7 +261,8 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     if (before?.filepath && after.filepath && before.filepath !== after.filepath) {
       await oweLinks(transaction, after.id, before.filepath)
     }
-    if (typeof transaction.source !== 'number' || before?.dataStamp === after.dataStamp) return
+    // A device without the bytes of a picture can say null where others say nothing.
+    if (typeof transaction.source !== 'number' || (before?.dataStamp ?? null) === (after.dataStamp ?? null)) return
     const kept = await transaction.table<ImageData>(IMAGE_DATA).get(after.id)
     const isBeingSaved =
       before && kept?.dataStamp !== before.dataStamp && isLaterStamp(kept?.dataStamp, after.dataStamp)
