@@ -16,7 +16,7 @@ const to = '(?: ?[-–] ?| (?:to|till|until|through) )'
 const number = '(?:3[01]|[12]\\d|0?[1-9])'
 const date = `(?:(?<first>${number})(?:st|nd|rd|th|\\.)?${to})?(?:the )?(?<date>${number})(?:st|nd|rd|th|\\.)?`
 const year = '(?:,? (?<year>(?:19|20)\\d\\d))?'
-/** "12.5.86" is a birthday. */
+/** "12/5/86" is a birthday. */
 const shortYear = '(?<year>20\\d\\d|[2-4]\\d)'
 const ordinal = `(?<date>${number}(?:st|nd|rd|th)|(?<=the )(?:${words.ordinals})|(?:${words.ordinals})(?= of ))`
 /** "Every first monday" is that of a month, as "every 1st monday" is. */
@@ -37,7 +37,7 @@ const days: Form[] = [
   [`(?<month>${months})\\.? (?:the )?${date}${year}`, readDate],
   ['(?<year>20\\d\\d)-(?<month>\\d\\d)-(?<date>\\d\\d)', readDate],
   [`(?<one>${number})/(?<other>${number})(?:/${shortYear})?`, readFigures],
-  [`(?<one>${number})\\.(?<other>${number})\\.${shortYear}?`, readFigures],
+  [`(?<one>${number})\\.(?<other>${number})\\.(?<year>20\\d\\d|2\\d)?`, readFigures],
   [`(?<lead>(?:this |next |the )coming |this |next )?(?<days>${weekday}(?:${and}${weekday})*)\\.?`, readWeekdays],
   [`(?<name>${weekday}),? (?<date>1[3-9]|2\\d|3[01])(?!${to}\\d| (?:of |${months}))`, readNumberedWeekday],
   [`(?<name>${weekday}),? (?<date>${number})\\.(?:0[1-9]|1[0-2])(?!\\.)`, readNumberedWeekday],
@@ -60,8 +60,8 @@ const unknownDays = [
   `(?:today|tomorrow|${weekday}) week|${weekday} after next|week \\d\\d?|(?:good|black) friday|cyber monday`,
   `(?:(?:the )?(?:${count} )?(?:day|week|month)s?|the ${weekday}) (?:after|before)`,
   `${number}/${number}[-–]${number}/${number}`,
-  // "Dentista mar 12 ene" and "mar 12 nov" are on a tuesday.
-  `mar\\.? ${number} (?:de )?(?:feb|apr|jun|jul|sep|oct|nov|${otherMonths})`,
+  // "Dentista mar 12 ene" and "mar 12 nov" are on a tuesday, but "mar 12 may be late" is not.
+  `mar\\.? ${number} (?:de )?(?:(?!(?:jan|april|may|june) [a-z])${months}|${otherMonths})`,
   // "Table for 4 oct 9".
   `${number} ${months} ${number}(?!${to}| ?(?:[ap]\\.?m\\b|o['’]?clock))`,
   // "5 june 27" and "pay 15 may 20".
@@ -147,7 +147,7 @@ function readWeekdays({ every, lead, days = '' }: Said, now: Date): Meaning | nu
   // On a tuesday, "next friday" is that of this week for some, and of the next one for others.
   if (/^next $/i.test(lead ?? '')) {
     const [coming = now] = [1, 2, 3, 4, 5, 6, 7].map(count => addDays(now, count)).filter(meaning.fits!)
-    return isSameWeek(coming, now, { weekStartsOn: 1 }) ? null : onDay(coming)
+    return isSameWeek(coming, now, { weekStartsOn: 1 }) ? { ...meaning, fits: () => false } : onDay(coming)
   }
   if (/^(?:week|work)/i.test(days)) return lead ? meaning : undefined
   if (numbers.length > 1) return null

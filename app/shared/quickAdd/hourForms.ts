@@ -10,8 +10,8 @@ const hour = '(?:2[0-3]|1\\d|0?\\d)'
 const spoken = `(?:${words.numbers})`
 const partOfHour = '(?:half|quarter|five|ten|twenty)'
 const clock = `(?:${[
-  // In "18:00 am Bahnhof", which is German, "am" belongs to the place.
-  `(?!(?:1[3-9]|2\\d)\\S* ?a)(?:${hour}(?:[:.][0-5]\\d)?|${spoken}) ?(?:[ap]\\.?m\\b\\.?|o['’]?clock)`,
+  // In "18:00 am Bahnhof" and "Tisch für 4 am 12.1.", which are German, "am" belongs to what follows.
+  `(?!(?:1[3-9]|2\\d)\\S* ?a|\\d+ am \\d+\\.\\d+\\.)(?:${hour}(?:[:.][0-5]\\d)?|${spoken}) ?(?:[ap]\\.?m\\b\\.?|o['’]?clock)`,
   `${hour}:[0-5]\\dh?`,
   // "2h" is a length.
   '(?:[01]\\d|2[0-3])h(?:[0-5]\\d)?',

@@ -34,8 +34,9 @@ const days = {
 /** Without their accents these are other words, as the state of Maine. */
 const accentedDays = 'mâine, marți, salı, thứ \\d'
 
-/** "12.1." and "le 12 à 10h", but not "clean den 12:30". */
-const dayOfMonth = '(?<!vom |\\d)\\d\\d?\\.[01]?\\d\\.(?!\\d\\b)|(?:le|il|el|den|d[ií]a) \\d\\d?\\b(?!:\\d)'
+/** "12.1.", "31.3.27" and "le 12 à 10h", but not "release 1.0.11" and "clean den 12:30". */
+const dayOfMonth =
+  '(?<!(?:vom|aufgabe|kapitel) |[\\d.])0?[1-9]\\d?\\.(?:0?[1-9]|1[012])\\.(?:(?:19|20)\\d\\d|[2-9]\\d)?(?!\\.?\\d)|(?:le|il|el|den|d[ií]a) \\d\\d?\\b(?!:\\d)'
 
 /** Behind a number, as in "3 mars". */
 const months = [
