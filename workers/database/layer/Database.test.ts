@@ -51,6 +51,7 @@ beforeEach(() => {
 afterEach(async () => {
   vi.useRealTimers()
   vi.restoreAllMocks()
+  vi.unstubAllGlobals()
   await Promise.all(opened.splice(0).map(database => database.close()))
 })
 
@@ -328,4 +329,27 @@ test('a database whose opening failed can still be deleted', async () => {
   await expect(database.open()).rejects.toThrow('could not be opened')
   await database.delete()
   expect((await indexedDB.databases()).map(stored => stored.name)).not.toContain(name)
+})
+
+test('in Safari a transaction begins when the one before is over, and commits by itself', async () => {
+  vi.stubGlobal('navigator', { locks: navigator.locks, userAgent: 'AppleWebKit/605.1.15 Version/26.0 Safari/605.1.15' })
+  vi.resetModules()
+  const safari = new (await import('./Database')).Database(name, schema)
+  opened.push(safari)
+  const begin = IDBDatabase.prototype.transaction
+  let running = 0
+  vi.spyOn(IDBDatabase.prototype, 'transaction').mockImplementation(function (this: IDBDatabase, ...given) {
+    expect(running++).toBe(0)
+    const transaction = begin.apply(this, given)
+    for (const end of ['complete', 'abort']) transaction.addEventListener(end, () => running--)
+    return transaction
+  })
+  const commit = vi.spyOn(IDBTransaction.prototype, 'commit')
+
+  await safari.open()
+  const failing = safari.write(['pages'], {}, () => Promise.reject(new Error('refused')))
+  const saving = Promise.all([put(safari, { id: 'a' }), safari.table('pages').get('a'), put(safari, { id: 'b' })])
+  await expect(failing).rejects.toThrow('refused')
+  expect(await saving).toEqual([[], { id: 'a' }, []])
+  expect(commit).not.toHaveBeenCalled()
 })
