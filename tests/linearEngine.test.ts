@@ -67,7 +67,8 @@ async function connect(views: shared.LinearViewDefinition[] = []) {
         : fetchWithinLimits(payload as OutsideRequest))
     },
   } as unknown as CloudContext
-  const backend = { request: () => Promise.resolve({ status: 403 }) } as unknown as CloudHttp
+  const tokens = { current: () => Promise.resolve('ours') }
+  const backend = { tokens, request: () => Promise.resolve({ status: 403 }) } as unknown as CloudHttp
   const cloud = createLinearOperations(context, backend) as unknown as Record<string, (payload: unknown) => unknown>
   const runner = new LinearIntegration(context)
   const run = () => runner.manualExecute(record)

@@ -444,12 +444,15 @@ test.each([
   },
 )
 
-test('after the backend has moved to another address a device goes on where it was, and sends nothing twice', async () => {
-  const { laptop, phone } = await start()
+test('after the backend has moved to another address, who signs in there goes on where they were, and sends nothing twice', async () => {
+  const { account, laptop, phone } = await start()
   await phone.save('documents', { id: 'plan', content: '<p>unsent</p>' })
   await phone.kill()
   phone.line = await Line.lay(backend.url)
   await phone.start()
+  await phone.window.quiet()
+  expect(JSON.stringify(phone.window.sentTo('store dispatch:vault/setVaultStatus'))).not.toContain('isAwaited":true')
+  await phone.signIn(backend, account)
   await agreeOn('documents', [{ content: '<p>unsent</p>' }])
   await phone.synced()
   await phone.window.quiet()

@@ -38,6 +38,7 @@ class Device extends WorkerService {
   override processMessage(operation: string, asked: unknown): unknown {
     if (operation === 'database list') return [this.user]
     if (operation === 'database save') this.user = (asked as { payload: { entity: User } }).payload.entity
+    if (operation === 'network:fetch') return { status: 401, headers: {}, body: new Uint8Array() }
     if (operation.endsWith('emit')) this.events.push((asked as ServiceEvent).event)
     return null
   }
@@ -89,6 +90,23 @@ test('a refused token is renewed and stored; the end of the session is told to t
   expect((await whoAmI()).status).toBe(401)
   expect(device.events).toEqual(['auth:expired'])
 })
+
+test.each(['jira integration refresh credentials', 'linear get myself'])(
+  'who is signed out shows no backend the tokens of other services: %s',
+  async operation => {
+    const device = new Device(await backend.register())
+    const asked = vi.spyOn(globalThis, 'fetch')
+    onTestFinished(() => asked.mockRestore())
+    const credentials = { accessToken: 'theirs', refreshToken: 'theirs' }
+    const renew = () =>
+      device.invoke('cloudService', operation, { integration: { id: 'i', vaultId: 'v', data: { credentials } } })
+    await renew()
+    expect(asked).toHaveBeenCalledOnce()
+    device.user.credentials = null
+    await renew()
+    expect(asked).toHaveBeenCalledOnce()
+  },
+)
 
 test('on a device whose clock runs ahead, a renewed token lasts', async () => {
   const account = await backend.register()

@@ -60,3 +60,23 @@ test.each([
   Object.assign(window.answers, answers)
   expect(await user()).toMatchObject({ email: 'new', credentials: after })
 })
+
+test('the tokens of the account are for no other backend than the one that gave them', async () => {
+  const answers = { 'deviceService subtle:encrypt': reverse, 'deviceService subtle:decrypt': reverse }
+  const openAt = async (baseUrl: string) => {
+    await window.kill()
+    window = await TestWindow.open(window.disk, { baseUrl })
+    Object.assign(window.answers, answers)
+  }
+  await openAt('https://a.example')
+  await window.save('', 'users', { id: 'me', email: 'me', credentials })
+  for (const [baseUrl, opened] of [
+    ['https://b.example', null],
+    ['', null],
+    ['https://a.example', credentials],
+  ] as const) {
+    await openAt(baseUrl)
+    expect(await user(), baseUrl).toMatchObject({ id: 'me', credentials: opened })
+    await window.save('', 'users', { id: 'me', email: baseUrl })
+  }
+})

@@ -39,9 +39,11 @@ export class JiraCloudService {
       return status === 200 ? data : null
     },
     'jira integration initialize integration': record => this.initializeIntegration(record),
-    'jira integration refresh credentials': ({ integration }) => {
+    'jira integration refresh credentials': async ({ integration }) => {
       const token = getCredentials(integration)?.refreshToken
       if (!token) return { status: 403, data: null }
+      // Signed out, this may be another backend than the one that connected Jira, which must not get the token.
+      if (!(await this.http.tokens.current())) return { status: 401, data: null }
       return this.http.request('POST', `${apiRoot}/${integration.vaultId}/integrations/jira/token`, { body: { token } })
     },
   }

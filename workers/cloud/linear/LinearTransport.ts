@@ -53,6 +53,8 @@ export class LinearTransport {
   }
 
   private async renew(vaultId: string, token: string, refused: string): Promise<string> {
+    // Signed out, this may be another backend than the one that connected Linear, which must not get the token.
+    if (!(await this.http.tokens.current())) throw new LinearFailure('unreachable')
     const answer = await this.http.request<{ access_token: string }>('POST', pathOf(vaultId, 'token'), {
       body: { token, refused },
     })

@@ -14,6 +14,9 @@ interface Sealed {
 /**
  * Encrypts one field of a record with the system's key ring, so that it cannot be read in the files of this device.
  * Where the system has no secure storage, the field is not stored at all and lasts as long as the application runs.
+ *
+ * It holds the tokens of an account, so it opens only while the application has the address of the backend that gave
+ * them. At another one it stays as it is stored, until somebody signs in there.
  */
 export function sealOnDevice(context: WorkerContext, field: string): FieldEncryption {
   const notStored = new Map<string, unknown>()
@@ -24,7 +27,7 @@ export function sealOnDevice(context: WorkerContext, field: string): FieldEncryp
     notStored.delete(record.id)
     if (value === null || value === undefined) return { ...record, encryptedData: null }
 
-    const data = JSON.stringify(value)
+    const data = JSON.stringify({ ...value, backend: context.$config.baseUrl })
     const encryptedData = (await context.invoke('deviceService', 'subtle:encrypt', { data })).payload
     if (!encryptedData) notStored.set(record.id, value)
     return { ...record, [field]: null, encryptionKey: DEVICE_KEY, encryptedData }
@@ -35,7 +38,8 @@ export function sealOnDevice(context: WorkerContext, field: string): FieldEncryp
     if (notStored.has(record.id)) return { ...record, [field]: notStored.get(record.id) }
     if (!encryptedData) return record
     const text = (await context.invoke('deviceService', 'subtle:decrypt', { data: encryptedData })).payload
-    return { ...record, encryptedData: null, [field]: text ? (JSON.parse(text) as unknown) : null }
+    const { backend, ...value } = JSON.parse(text || '{}') as { backend?: string }
+    return { ...record, encryptedData: null, [field]: backend === context.$config.baseUrl ? value : null }
   }
 
   return {

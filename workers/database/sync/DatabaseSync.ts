@@ -1,8 +1,10 @@
 import { partition } from 'lodash-es'
 import { CloudVaultState, SyncStatusCode } from '@/shared/constants'
 import type { WorkerContext } from '../context'
+import type { SyncNode } from '../layer/changeLog/SyncNode'
 import type { Database } from '../layer/Database'
 import { reportUnlessClosed } from '../layer/errors'
+import { SYNC_NODES } from '../layer/schema'
 import { NODE_IS_MISSING, SyncEngine } from './engine/SyncEngine'
 import { listUnsent } from './listUnsent'
 import { readPublicAddress } from './readPublicAddress'
@@ -117,9 +119,10 @@ export class DatabaseSync {
     return Math.min(...nodes.map(node => Number(node?.syncContext?.['lastFetchTimestamp']))) || null
   }
 
-  /** Whether this database has ever received anything from the cloud. */
+  /** Whether this database has ever received anything from the cloud, at this address or a former one. */
   async hasPulled(): Promise<boolean> {
-    return (await this.syncable.nodeOf(this.url))?.syncContext?.['lastFetchTimestamp'] !== undefined
+    const nodes = await this.database.table<SyncNode>(SYNC_NODES).listByIndex('type', ['remote'])
+    return nodes.some(({ syncContext }) => syncContext?.['lastFetchTimestamp'] !== undefined)
   }
 
   /** For texts that the database has no room for. Answers whether the cloud has all that is not stored. */
