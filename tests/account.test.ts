@@ -29,6 +29,8 @@ beforeAll(async () => {
   await application.page.waitForSelector('::-p-text(Get Started)')
   options.config = { baseUrl: backend.url }
   await application.restart()
+  // Every later start finds the backend by itself.
+  options.config = {}
   desktop = application.page
   web = await browser.newPage()
 })

@@ -7,6 +7,8 @@ import { EncryptionService } from './EncryptionService'
 export function installEncryption(services: AppServices, startWorker: () => void): void {
   const encryption = new EncryptionService(services, startWorker)
   services.encryption = encryption
+  // An account's vaults can be read without a backend too.
+  services.events.on('encryption:passphrase', () => void encryption.askForPassphrase())
   if (!services.cloudService.isOffered) return
 
   services.router.addRoute('auth-index', {
@@ -14,7 +16,6 @@ export function installEncryption(services: AppServices, startWorker: () => void
     name: 'auth-index-encryption',
     component: () => import('./enable/EncryptionStep.vue'),
   })
-  services.events.on('encryption:passphrase', () => void encryption.askForPassphrase())
   // The stores are there when the window has been put together.
   queueMicrotask(() =>
     watch(

@@ -3,10 +3,8 @@ import type { RuntimeConfig } from './config'
 
 /** The addresses of the services behind the application. Without them it works on this machine alone. */
 export function deploymentOf(environment: Record<string, string | undefined>): Partial<RuntimeConfig> {
-  const baseUrl = environment['VELNOR_BASE_URL']?.replace(/(?<!\/)\/+$/, '') ?? ''
   return {
-    baseUrl,
-    githubProxyUrl: baseUrl && `${baseUrl}/proxy/github`,
+    baseUrl: environment['VELNOR_BASE_URL']?.replace(/(?<!\/)\/+$/, ''),
     githubApiUrl: environment['VELNOR_GITHUB_API_URL'],
     feBaseUrl: environment['VELNOR_WEB_URL'] ?? '',
     trackingUrl: environment['VELNOR_TRACKING_V1_URL'] ?? '',

@@ -44,7 +44,9 @@ export async function runApplication({ script, browser, release }: Launch): Prom
   // The process ends, and with it whatever has started already. It would stand in the way of the next start.
   if (application === 'failed') return 1
   if (!application) {
-    console.log('velnor is open already; its window comes to the front.')
+    console.log(
+      'velnor is open already; its window comes to the front. Close it first to start it with other settings.',
+    )
     return 0
   }
 

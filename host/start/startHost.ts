@@ -1,9 +1,10 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { isHttpAddress } from '@/shared/addresses'
 import { CrashReporter } from '@/shared/CrashReporter'
 import type { HostConfig } from '../../bridge/PageFacts'
-import type { AppWindows, Host, PlatformFlags } from '../Host'
+import type { AppWindows, Host, PlatformFlags, SettingsStore } from '../Host'
 import { claimInstance } from '../instance/claimInstance'
 import { openLogFile, reportFailuresTo, scopedLogger } from '../log/scopedLogger'
 import { PendingConnection } from '../outside/PendingConnection'
@@ -101,9 +102,11 @@ async function registerLinks({ shell }: Host, { startCommand }: HostOptions): Pr
 }
 
 async function createHost(options: HostOptions, appWindows: AppWindows, lifecycle: Lifecycle): Promise<Host> {
-  const { profile, platform = systemPlatform(), config = {} } = options
+  const { profile, platform = systemPlatform() } = options
   const store = new FileSettingsStore(join(profile, 'settings.json'))
   lifecycle.beforeQuit(() => store.written())
+
+  const config = { ...configOf(platform, options), baseUrl: backendOf(store, options.config?.baseUrl) }
 
   const windowState = new KeptWindowState(profile)
   lifecycle.beforeQuit(() => windowState.written())
@@ -122,7 +125,6 @@ async function createHost(options: HostOptions, appWindows: AppWindows, lifecycl
     pages: options.pages ?? builtPages(fileURLToPath(new URL('velnor', import.meta.url))),
     services: originsOf([
       config.baseUrl,
-      config.githubProxyUrl,
       config.trackingUrl,
       config.trackingUrlV2,
       config.crashReportUrl,
@@ -135,7 +137,7 @@ async function createHost(options: HostOptions, appWindows: AppWindows, lifecycl
     facts: () => ({
       settings: store.values,
       architecture: process.arch,
-      config: { ...configOf(platform, options), vaultFilesUrl: shell.imagesAddress },
+      config: { ...config, vaultFilesUrl: shell.imagesAddress },
     }),
   })
   lifecycle.beforeQuit(() => shell.quit())
@@ -150,12 +152,26 @@ async function createHost(options: HostOptions, appWindows: AppWindows, lifecycl
     requests,
     services,
     connection: new PendingConnection(services),
-    env: configOf(platform, options).env,
+    env: config.env,
     release: options.release,
     hasTray: false,
     beforeQuit: work => lifecycle.beforeQuit(work),
     quit: end => lifecycle.quit(end),
   }
+}
+
+/**
+ * The address that was given once holds until another one is given, or an empty one: a link, for one, starts velnor
+ * without any.
+ */
+function backendOf(store: SettingsStore, given?: string): string {
+  const kept = (store.get('backend') ?? '') as string
+  const address = given ?? kept
+  // A wrong one that was kept would end every later start.
+  if (address && !isHttpAddress(address))
+    throw new Error(`VELNOR_BASE_URL should look like https://notes.example.org, and not like ${address}`)
+  if (address !== kept) store.set('backend', address)
+  return address
 }
 
 function configOf(platform: PlatformFlags, { pages, config, release }: HostOptions): HostConfig {

@@ -18,6 +18,8 @@ export const SyncStatusText = {
   UNSAVED_HERE: 'Your changes cannot be saved on this device. The cloud has them.',
   LOCKED: 'Your cloud vaults are locked. What you write stays on this device until you enter your passphrase.',
   SIGNED_OUT: 'Signed out. Sign in to sync.',
+  NO_BACKEND:
+    'Not synced: the address of your cloud is not known. Close velnor, and start it once with VELNOR_BASE_URL.',
 } as const
 export type SyncStatusText = (typeof SyncStatusText)[keyof typeof SyncStatusText]
 
@@ -51,6 +53,7 @@ export const useSyncStatusStore = defineStore('syncStatus', () => {
   const obstacle = computed((): SyncStatusText | null => {
     if (known.active?.type !== 'remote') return null
     if (services.encryption.isLocked) return SyncStatusText.LOCKED
+    if (!services.config.baseUrl) return SyncStatusText.NO_BACKEND
     if (!useUserStore().credentials?.accessToken) return SyncStatusText.SIGNED_OUT
     const storage = useStorageStore()
     if (storage.trouble) return storage.areSent ? SyncStatusText.UNSAVED_HERE : SyncStatusText.UNSAVED

@@ -205,7 +205,7 @@ test.each([
 test('the sign of the cloud says what keeps the open vault from it, however the last sync went', async () => {
   const database = new FakeDatabase()
   database.put('', 'vaults', { id: 'home', name: 'Home', type: 'remote' })
-  openTestWindow(database)
+  const { services } = openTestWindow(database, { baseUrl: 'https://velnor.example' })
   await useVaultStore().initialize()
   useVaultStore().setSyncStatus({ vaultId: 'home', status: 2 })
   const status = useSyncStatusStore()
@@ -215,6 +215,9 @@ test('the sign of the cloud says what keeps the open vault from it, however the 
   expect(shown()).toBe(false)
   useMiscStore().setOnline(false)
   expect(shown()).toBe('No connection. Working offline.')
+  services.config.baseUrl = ''
+  useMiscStore().setOnline(true)
+  expect(shown()).toMatch('address of your cloud is not known')
   await useVaultStore().update({ id: 'home', type: 'local' })
   expect(shown()).toBe(false)
 })
