@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { homedir } from 'node:os'
+import { join, relative } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { type PageFacts, secretHeader } from '../../../bridge/PageFacts'
 import { portsPath } from '../../../bridge/ports'
@@ -19,6 +20,7 @@ import { watchSleep } from '../watchSleep'
 import { ApplicationWindow } from './ApplicationWindow'
 import { ChromiumBrowser } from './ChromiumBrowser'
 import { DiskImages } from './DiskImages'
+import { snap } from './findBrowser'
 import { LoginWindow } from './LoginWindow'
 import { makePanel } from './makePanel'
 import type { PageRequests } from './PageConnection'
@@ -50,6 +52,13 @@ export interface ChromiumShellOptions {
 
 /** Draws the application's windows with an installed Chromium, Chrome or Edge. */
 export async function createChromiumShell(options: ChromiumShellOptions): Promise<DesktopShell> {
+  const { program, folder, headless, browserArguments: extra } = options
+  // Started all the same, it may put our databases into its own everyday profile.
+  if (program === snap && relative(homedir(), folder).startsWith('.'))
+    throw new Error(
+      `Chromium is a snap here, which may not write into ${folder}: please install Google Chrome or Microsoft Edge.`,
+    )
+
   const events = new Emitter<ShellEvents>()
   const windows = new Set<ApplicationWindow>()
   const { native } = options
@@ -80,7 +89,6 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
       else if (!options.requests.acceptPort(port, socketPort(accepted))) accepted.close()
     },
   })
-  const { program, folder, headless, browserArguments: extra } = options
   const browser = new ChromiumBrowser(
     { program, folder, headless, extra, port: server.port },
     () => void firstWindow.then(() => commands.get('meta+n')?.()),

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { findBrowser } from './findBrowser'
+import { findBrowser, snap } from './findBrowser'
 
 const chrome = 'C:\\Program Files\\Google\\Chrome\\Application\\chrome.exe'
 const edge = 'C:\\Program Files (x86)\\Microsoft\\Edge\\Application\\msedge.exe'
@@ -26,12 +26,17 @@ test.each<Machine>([
     there: ['/opt/google/chrome/chrome', '/bin/google-chrome'],
     found: '/bin/google-chrome',
   },
-  { name: 'a snap', there: ['/snap/bin/chromium'], found: '/snap/bin/chromium' },
+  { name: 'a snap, by one of its names', there: [snap, '/bin/chromium-browser'], found: snap },
+  {
+    name: 'any other before a snap',
+    there: [snap, '/bin/chromium-browser', '/bin/microsoft-edge'],
+    found: '/bin/microsoft-edge',
+  },
   { name: 'a Mac', system: 'darwin', there: [mac], found: mac },
   { name: 'Windows', system: 'win32', there: [edge, chrome], found: chrome },
   { name: 'none', there: [], found: null },
 ])('$name', ({ there, found, system = 'linux', VELNOR_BROWSER }) => {
-  const environment = { PATH: '/usr/bin:/bin', VELNOR_BROWSER, ...windows }
+  const environment = { PATH: '/usr/bin:/bin:/snap/bin', VELNOR_BROWSER, ...windows }
   expect(findBrowser(environment, system, path => there.includes(path))).toBe(found)
 })
 

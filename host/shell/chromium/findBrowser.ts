@@ -3,6 +3,9 @@ import { delimiter, join } from 'node:path'
 
 const commands = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'chrome', 'microsoft-edge']
 
+/** Ubuntu's Chromium. It may write in the home alone, and there in no hidden folder, where a profile lies as a rule. */
+export const snap = '/snap/bin/chromium'
+
 type Environment = Record<string, string | undefined>
 
 /** The usual places; on Linux everything is on the path. */
@@ -18,15 +21,17 @@ const usualPlaces: Partial<Record<NodeJS.Platform, (environment: Environment) =>
       const programs = ['Google\\Chrome\\Application\\chrome.exe', 'Chromium\\Application\\chrome.exe']
       return folder ? [...programs, 'Microsoft\\Edge\\Application\\msedge.exe'].map(path => `${folder}\\${path}`) : []
     }),
-  linux: () => ['/opt/google/chrome/chrome', '/snap/bin/chromium'],
+  linux: () => ['/opt/google/chrome/chrome', snap],
 }
 
 /**
- * On Debian this command is a script that looks at the machine first, which takes too long for us. This is the program
- * that it starts.
+ * Some commands are scripts: Debian's looks at the machine first, which takes too long for us, and Ubuntu's hides that
+ * it is a snap. These are the programs that they start.
  */
 const programOfScript: Record<string, string | undefined> = {
   '/usr/bin/chromium': '/usr/lib/chromium/chromium',
+  '/usr/bin/chromium-browser': snap,
+  '/bin/chromium-browser': snap,
 }
 
 /** The browser of the person's choice, else the first that this machine has; null when there is none. */
@@ -43,9 +48,11 @@ export function findBrowser(
 
   const folders = (environment['PATH'] ?? '').split(delimiter).filter(Boolean)
   const onPath = system === 'win32' ? [] : commands.flatMap(command => folders.map(folder => join(folder, command)))
-  const found = [...onPath, ...(usualPlaces[system]?.(environment) ?? [])].find(exists)
-  const program = programOfScript[found ?? '']
-  return program && exists(program) ? program : (found ?? null)
+  const programs = [...onPath, ...(usualPlaces[system]?.(environment) ?? [])].filter(exists).map(path => {
+    const program = programOfScript[path]
+    return program && exists(program) ? program : path
+  })
+  return programs.find(program => program !== snap) ?? programs[0] ?? null
 }
 
 function canRun(path: string): boolean {
