@@ -177,6 +177,77 @@ test('on Android Enter in the middle of a task makes two of it', async () => {
   await phone.tap('Done')
 })
 
+const datedTask = `<ul><li><div data-type="taskItemContent" start="date:${Date.now()}">two</div></li></ul>`
+
+/** The page gets this content, and the caret stands before the word "two". */
+const write = (html: string) =>
+  phone.page.$eval(
+    '.ProseMirror',
+    (element, content) => {
+      const { editor } = element as unknown as { editor: Editor }
+      editor.commands.setContent(content)
+      editor.state.doc.descendants(
+        ({ text }, position) => void (text === 'two' && editor.commands.setTextSelection(position)),
+      )
+      editor.view.focus()
+    },
+    html,
+  )
+
+/** What the editor knows, and what it shows. */
+const read = () =>
+  phone.page.$eval('.ProseMirror', element => {
+    const { editor } = element as unknown as { editor: Editor }
+    return `${editor.state.doc}, shown as ${element.textContent}`
+  })
+
+/** Most keyboards of Android send no key that is known, and the browser deletes. */
+const deleteBackward = () =>
+  phone.session.send('Input.dispatchKeyEvent', {
+    type: 'rawKeyDown',
+    windowsVirtualKeyCode: 229,
+    commands: ['deleteBackward'],
+  })
+
+test('on Android a held Backspace does between lines what the key does', async () => {
+  await phone.tapAll('Pages', 'Add', 'New Page')
+  await phone.page.waitForSelector('textarea:focus')
+  await type('Backspace\n')
+  await inEditor()
+  for (const html of [
+    '<table><tr><td>one</td></tr></table><p>two</p>',
+    '<p>one</p><h2>two</h2>',
+    `<p>one</p>${datedTask}`,
+    `<table><tr><td>one</td></tr></table>${datedTask}`,
+  ]) {
+    await write(html)
+    await phone.page.keyboard.press('Backspace')
+    await phone.page.keyboard.press('Backspace')
+    const wanted = await read()
+    await write(html)
+    // On a slow phone the second comes before the first is done.
+    await Promise.all([deleteBackward(), deleteBackward()])
+    await eventually(async () => expect(await read()).toBe(wanted))
+  }
+})
+
+test('on Android Backspace below a picture selects it, and a composed word goes below', async () => {
+  await write('<img src="/none.png"><p>two</p>')
+  await deleteBackward()
+  const isSelected = () =>
+    phone.page.$eval('.ProseMirror', element =>
+      (element as unknown as { editor: Editor }).editor.isActive('image'),
+    )
+  await eventually(async () => expect(await isSelected()).toBe(true))
+  for (const text of ['w', 'wo'])
+    await phone.session.send('Input.imeSetComposition', {
+      text,
+      selectionStart: text.length,
+      selectionEnd: text.length,
+    })
+  await eventually(async () => expect(await read()).toContain('doc(image, paragraph("wo"), paragraph("two")'))
+})
+
 test('a sheet with a field stays in sight above the keyboard of Android, which still makes room after that', async () => {
   await phone.tapAll('Pages', 'Search')
   await phone.showKeyboard()

@@ -30,6 +30,7 @@ import { OthersLines } from './history/OthersLines'
 import { OwnStep } from './history/OwnStep'
 import { createReplacedText } from './history/ReplacedText'
 import { UniqueId } from './ids/UniqueId'
+import { TouchBackspace } from './keyboard/TouchBackspace'
 import { TouchEnter } from './keyboard/TouchEnter'
 import { KeyboardCatchall } from './keyboard/KeyboardCatchall'
 import { createKeyboardUtils } from './keyboard/KeyboardUtils'
@@ -156,7 +157,7 @@ basic(context => Placeholder.configure({ placeholder: () => context.config.place
 basic(context => [page.Autocomplete, createSlashMenu(context)])
 basic(createClickUtils)
 basic(context => [RemoveMarksOnEnter, createKeyboardUtils(context), PlainKeys, SelectedLines, KeyboardCatchall])
-basic(() => TouchEnter)
+basic(() => [TouchEnter, TouchBackspace])
 full(createTemplatePicker)
 full(createJiraIssue)
 basic(context => [

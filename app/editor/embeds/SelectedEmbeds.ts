@@ -22,7 +22,15 @@ export interface SelectedAlone {
 export const SelectedEmbeds = Extension.create({
   name: 'selectedEmbeds',
   addProseMirrorPlugins: () => [
-    new Plugin({ key: new PluginKey('selectedEmbeds'), props: { decorations, handleTextInput: writeBelow } }),
+    new Plugin({
+      key: new PluginKey('selectedEmbeds'),
+      props: {
+        decorations,
+        handleTextInput: (view, _from, _to, text) => writeBelow(view, text),
+        // The browser would begin the word where the block is.
+        handleDOMEvents: { compositionstart: view => void writeBelow(view, '') },
+      },
+    }),
   ],
 })
 
@@ -30,9 +38,10 @@ export const SelectedEmbeds = Extension.create({
  * What is typed while a whole block is selected goes to the line below. The engine would replace the block by the
  * letter. That happens easily: a diagram is selected after its dialog closes, and an image after a click.
  */
-function writeBelow({ state, dispatch }: EditorView, _from: number, to: number, text: string): boolean {
+function writeBelow({ state, dispatch }: EditorView, text: string): boolean {
   const { schema, selection, tr } = state
   if (!(selection instanceof NodeSelection) || !selection.node.isBlock || !selection.node.isAtom) return false
+  const { to } = selection
   const below = selection.$to.nodeAfter
   const isEmptyLine = below?.type.name === 'paragraph' && below.content.size === 0
   if (!isEmptyLine) tr.insert(to, schema.nodes.paragraph!.create())

@@ -1,5 +1,6 @@
 import { Extension } from '@tiptap/core'
 import { Selection, TextSelection } from '@tiptap/pm/state'
+import { cellAround } from '@tiptap/pm/tables'
 import { TASK_NODE } from '@/shared/pageHtml'
 import { removeEmptyTask } from './removeEmptyTask'
 
@@ -20,7 +21,9 @@ export const TaskBackspaceHandler = Extension.create({
 
         if (removeEmptyTask(this.editor, -1)) return true
         const before = Selection.findFrom(doc.resolve($from.before()), -1)
-        if (!(before instanceof TextSelection)) return false
+        // A line stays in its cell, and outside of a table.
+        const isApart = before && cellAround(before.$from)?.pos !== cellAround($from)?.pos
+        if (!(before instanceof TextSelection) || isApart) return false
         this.editor.view.dispatch(tr.delete(before.from, $from.pos).scrollIntoView())
         return true
       },
