@@ -235,9 +235,7 @@ test('on Android Backspace below a picture selects it, and a composed word goes 
   await write('<img src="/none.png"><p>two</p>')
   await deleteBackward()
   const isSelected = () =>
-    phone.page.$eval('.ProseMirror', element =>
-      (element as unknown as { editor: Editor }).editor.isActive('image'),
-    )
+    phone.page.$eval('.ProseMirror', element => (element as unknown as { editor: Editor }).editor.isActive('image'))
   await eventually(async () => expect(await isSelected()).toBe(true))
   for (const text of ['w', 'wo'])
     await phone.session.send('Input.imeSetComposition', {
@@ -246,6 +244,17 @@ test('on Android Backspace below a picture selects it, and a composed word goes 
       selectionEnd: text.length,
     })
   await eventually(async () => expect(await read()).toContain('doc(image, paragraph("wo"), paragraph("two")'))
+})
+
+test("a tap on a task's date opens its sheet without the keyboard", async () => {
+  await write(datedTask)
+  await phone.tap('Done')
+  await phone.page.tap('.ProseMirror .has-date button')
+  await phone.sees('Tomorrow')
+  await type('lost')
+  expect(await read()).not.toContain('lost')
+  await phone.page.evaluate(() => history.back())
+  await noSheet()
 })
 
 test('a sheet with a field stays in sight above the keyboard of Android, which still makes room after that', async () => {

@@ -69,7 +69,8 @@ export function createTaskItemContent(context: EditorContext) {
     addProseMirrorPlugins() {
       const { editor } = this
       const showDates = (id: string, button: HTMLElement): void => {
-        editor.commands.focusEnd(id)
+        // On the phone it would bring the keyboard up.
+        if (!context.services.utils.isMobile) editor.commands.focusEnd(id)
         actions.showDates(editor, id, button)
       }
       return [
