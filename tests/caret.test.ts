@@ -29,6 +29,8 @@ const beginnings = [
 const guestsWith = (name: string) =>
   `| Name | Notes |\n|---|---|\n| Ann | ${'no wine, but a lot of lemonade '.repeat(4)} |\n| Bob | late |\n| ${name} | |\n`
 
+const costs = '| What | Price | Notes |\n|---|---|---|\n| Journey | 120 | |\n\nrent'
+
 beforeAll(async () => {
   application = await startApplication({
     files: {
@@ -44,8 +46,7 @@ beforeAll(async () => {
       'Line.md': `\`\`\`\n${'word '.repeat(90)}\n\`\`\`\n`,
       'Quote.md': '> energy\n> rain',
       'Guests.md': `${guestsWith('Cid')}\nhorses\n\n${guestsWith('Dan')}`,
-      'Costs.md': `${guestsWith('Eve')}\nrent`,
-      'Prices.md': guestsWith('Eve'),
+      ...Object.fromEntries(['Costs', 'Prices', 'Fares', 'Bills'].map(title => [`${title}.md`, costs])),
       'Replaced.md': 'energy\nrain',
       ...Object.fromEntries(beginnings.map(({ name, text }) => [`${name}.md`, text])),
     },
@@ -146,39 +147,70 @@ test.each(['Cid', 'horses', 'Dan'])(
   },
 )
 
+test('columns of a table stand still until a text needs another line, and then have room for it', async () => {
+  await find('Costs')
+  const cell = '.ProseMirror td:last-child'
+  await page.click(cell)
+  const empty = await boxOf(page, cell)
+  await type('train')
+  expect(await boxOf(page, cell)).toEqual(empty)
+  await type(', and a taxi to the harbour, since it rained all day')
+  const { width, height } = await boxOf(page, cell)
+  expect([width > empty.width, height]).toEqual([true, empty.height])
+})
+
 test.each([
   {
-    title: 'Costs',
-    when: 'somebody writes below',
-    async goOn() {
-      await page.click('.ProseMirror ::-p-text(rent)')
-      await type('x')
+    title: 'Prices',
+    how: 'pasted with new rows',
+    async write(text: string) {
+      await page.evaluate(content => {
+        const clipboardData = new DataTransfer()
+        clipboardData.setData('text/html', `<table><tr><td>Hotel</td></tr><tr><td>${content}</td></tr></table>`)
+        const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+        document.activeElement!.dispatchEvent(event)
+      }, text)
     },
   },
   {
-    title: 'Prices',
-    when: 'its page is opened again',
-    async goOn() {
-      await find('Soup')
-      await find('Prices')
+    title: 'Fares',
+    how: 'written by another program',
+    async write(text: string) {
+      await page.click('.ProseMirror ::-p-text(rent)')
+      await type('new ')
+      await expectFile('Fares', 'new ')
+      await writeFile(join(application.folder, 'Fares.md'), (await fileOf('Fares')).replace('120', text))
     },
   },
-])('a column fits what was pasted into it once $when', async ({ title, goOn }) => {
+])('a text has room in a table that somebody wrote in, also when it is $how', async ({ title, write }) => {
   await find(title)
-  const cell = '.ProseMirror ::-p-text(Eve)'
-  await page.click(cell)
-  await press('End')
-  // Whoever pastes presses a key first, by which the editor learns where the caret went.
-  await press('Control')
-  await page.evaluate(() => {
-    const clipboardData = new DataTransfer()
-    clipboardData.setData('text/plain', ' and her son ')
-    const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
-    document.activeElement!.dispatchEvent(event)
-  })
-  const pasted = await boxOf(page, cell)
-  await goOn()
-  expect((await boxOf(page, cell)).width).toBeGreaterThan(pasted.width + 20)
+  await page.click('.ProseMirror ::-p-text(120)')
+  await type('0')
+  const line = await boxOf(page, '.ProseMirror td p')
+  await write('a taxi to the harbour, since it rained')
+  expect((await boxOf(page, '.ProseMirror td ::-p-text(a taxi)')).height).toBe(line.height)
+})
+
+test('in a table that was just filled, the border of a column follows the pointer, and those before it stay', async () => {
+  await find('Bills')
+  await page.click('.ProseMirror td:last-child')
+  for (const text of ['by train', 'Hotel', '340', 'three nights']) {
+    await type(text)
+    await press('Tab')
+  }
+  const edges = () =>
+    page.$$eval('.ProseMirror th', cells => cells.map(cell => Math.round(cell.getBoundingClientRect().right)))
+  const { x: left, y: top, width } = await boxOf(page, '.ProseMirror th:nth-child(2)')
+  const [x, y] = [left + width - 2, top + 10]
+  const [first, second, last] = await edges()
+  await page.mouse.move(x - 5, y)
+  await page.mouse.move(x, y)
+  await page.waitForSelector('.column-resize-handle')
+  await page.mouse.down()
+  await page.mouse.move(x - 40, y, { steps: 5 })
+  const dragged = await edges()
+  await page.mouse.up()
+  expect(dragged).toEqual([first, second! - 40, last])
 })
 
 test.each(['My Day', 'Guests'])('a click on "%s" while it is shown leaves its text as it was', async name => {

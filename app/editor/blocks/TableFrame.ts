@@ -18,9 +18,8 @@ export class TableFrame extends TableView {
    */
   private readonly sizes = new ResizeObserver(() => {
     const { clientWidth } = this.dom
-    // In a page that is hidden it has none, and comes back as it was scrolled, with columns that fit their text.
+    // In a page that is hidden it has none, and comes back as it was scrolled.
     if (clientWidth) this.dom.classList.toggle('fits', this.table.offsetWidth <= clientWidth)
-    else releaseColumns(this.table)
   })
 
   constructor(...options: ConstructorParameters<typeof TableView>) {
@@ -36,6 +35,9 @@ export class TableFrame extends TableView {
 
   /** The engine leaves a column the width that was taken back, or that its neighbour had. */
   override update(node: Node): boolean {
+    // Columns fit what others write.
+    const isElsewhere = !this.table.contains(getSelection()?.anchorNode ?? null)
+    if (isElsewhere && node.textContent !== this.node.textContent) releaseColumns(this.table)
     for (const { style } of this.colgroup.children as HTMLCollectionOf<HTMLElement>) style.width = ''
     const isShown = super.update(node)
     this.keepWidths()
@@ -49,8 +51,7 @@ export class TableFrame extends TableView {
 
   private keepWidths(): void {
     for (const { style } of this.colgroup.children as HTMLCollectionOf<HTMLElement>) {
-      // While `SteadyColumns` holds them, a long word in one leaves the others room for their text.
-      const least = style.width || `max(${this.cellMinWidth}px, min(var(--held, 0px), 8em))`
+      const least = style.width || `${this.cellMinWidth}px`
       if (style.minWidth !== least) style.minWidth = least
     }
   }
