@@ -176,11 +176,11 @@ test.each([
     on: `<ol>${item('<p>a</p>')}</ol><p>b</p><p>|</p>`,
     gives: `<ol>${item('<p>a</p>')}</ol><p>b</p><ol start="2">${item('<p>c</p>')}</ol><p></p>`,
   },
-  {
-    keys: ['"1. a"'],
+  ...['1. a', '- 450 EUR', '> 600', '# of rooms', '---'].map(typed => ({
+    keys: [`"${typed}"`],
     on: '<table><tbody><tr><td><p>|</p></td></tr></tbody></table><p></p>',
-    gives: '<table><tbody><tr><td><p>1. a</p></td></tr></tbody></table><p></p>',
-  },
+    gives: `<table><tbody><tr><td><p>${typed.replace('>', '&gt;')}</p></td></tr></tbody></table><p></p>`,
+  })),
   { keys: ['"[x]"', 'Backspace'], on: '<p>|</p>', gives: '<p>[x]</p>' },
   { keys: ['"[ ]"'], on: '<p>a |</p>', gives: '<p>a [ ]</p>' },
   {

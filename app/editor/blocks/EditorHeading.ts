@@ -1,7 +1,8 @@
 import { Heading } from '@tiptap/extension-heading'
+import { asTextInCells } from './asTextInCells'
 
 /** Backspace at the start of a heading first turns it into a paragraph. */
-export const EditorHeading = Heading.extend({
+export const EditorHeading = asTextInCells(Heading).extend({
   addKeyboardShortcuts() {
     const { editor, name } = this
     return {

@@ -1,6 +1,6 @@
 import type { Mark, Node } from '@tiptap/core'
-import { isInTable } from '@tiptap/pm/tables'
 import { StarterKit } from '@tiptap/starter-kit'
+import { asTextInCells } from '../blocks/asTextInCells'
 import { withTextSide } from '../blocks/withTextSide'
 import { insertBlocks } from '../embeds/insertBlocks'
 import { isInList } from '../lists/insertBesideList'
@@ -14,19 +14,17 @@ export const EditorStarterKit = StarterKit.extend({
   addExtensions() {
     return this.parent!().map(extension => {
       if (extension.name === 'underline') return withoutShiftedKey(extension as Mark)
-      if (extension.name === 'orderedList') return withTextSide(withoutDates(extension as Node))
-      if (extension.name === 'bulletList' || extension.name === 'blockquote') return withTextSide(extension as Node)
-      if (extension.name === 'horizontalRule') return betweenItems(extension as Node)
+      if (extension.name === 'orderedList') return withTextSide(asTextInCells(withoutDates(extension as Node)))
+      if (extension.name === 'bulletList' || extension.name === 'blockquote')
+        return withTextSide(asTextInCells(extension as Node))
+      if (extension.name === 'horizontalRule') return asTextInCells(betweenItems(extension as Node))
       const own = signs[extension.name]
       return own ? withTypedSigns(extension as Mark, own) : extension
     })
   },
 })
 
-/**
- * "1986. " and "15. May" begin no list, nor does any figure in a cell. Only 1 does, and what counts on from the last
- * list above.
- */
+/** "1986. " and "15. May" begin no list. Only 1 does, and what counts on from the last list above. */
 function withoutDates(orderedList: Node): Node {
   return orderedList.extend({
     // The engine would paste "12. May" and "M. Weber" as lists. Ours are read with all other markdown.
@@ -39,7 +37,7 @@ function withoutDates(orderedList: Node): Node {
         rule.handler = props => {
           const { state, range, match } = props
           const isCounted = [1, nextNumber(state.doc, range.from)].includes(Number(match[1]))
-          return isCounted && !isInTable(state) ? handler(props) : null
+          return isCounted ? handler(props) : null
         }
       }
       return rules
