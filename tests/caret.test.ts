@@ -227,6 +227,24 @@ test.each(['My Day', 'Guests'])('a click on "%s" while it is shown leaves its te
   await page.waitForSelector('.ProseMirror:focus')
 })
 
+test('after a click on the entry of a page, Delete erases nothing in its text, and F2 renames it', async () => {
+  const entry = '#sidebar ::-p-text(Board)'
+  const read = () => page.$eval('.ProseMirror:focus', ({ textContent }) => textContent)
+  await page.click(entry)
+  await page.waitForFunction(() => document.title.startsWith('Board'))
+  await page.waitForSelector('.ProseMirror:focus')
+  await press('Control', 'a')
+  await page.click(entry)
+  await press('Delete')
+  await press('Delete')
+  expect(await read()).toBe('energyrain')
+
+  await page.click(entry)
+  await press('F2')
+  await page.waitForSelector('#sidebar input:focus')
+  await press('Escape')
+})
+
 test.each([
   { title: 'Long', right: 0, below: 2000 },
   { title: 'Rows', right: 0, below: 2000 },

@@ -50,6 +50,26 @@ export function useTreeKeys(rows: () => readonly TreeRow[], shownId: () => strin
     if (findByName(row, event) || actOn(row, event) || moveFrom(row, event)) event.preventDefault()
   }
 
+  /**
+   * A click on a page leads into its text. F2 as the next key still renames the entry, and Delete, which is meant for it
+   * too, erases nothing in the text.
+   */
+  function expectKeys(row: TreeRow): void {
+    const listening = new AbortController()
+    const options = { capture: true, signal: listening.signal }
+    const press = (event: KeyboardEvent): void => {
+      const key = hasModifier(event) ? '' : event.key
+      // It can be held, or pressed again.
+      if (key !== 'Delete') listening.abort()
+      if (key !== 'Delete' && key !== 'F2') return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      if (key === 'F2') actions.rename(row)
+    }
+    window.addEventListener('keydown', press, options)
+    window.addEventListener('pointerdown', () => listening.abort(), options)
+  }
+
   function actOn(row: TreeRow, event: KeyboardEvent): boolean {
     const { key, altKey, shiftKey } = event
     if (altKey && key === 'ArrowUp') actions.move(row, -1)
@@ -87,5 +107,5 @@ export function useTreeKeys(rows: () => readonly TreeRow[], shownId: () => strin
     return true
   }
 
-  return { activeKey, activeRow, activate, enter, press }
+  return { activeKey, activeRow, activate, enter, expectKeys, press }
 }
