@@ -1294,6 +1294,16 @@ test.each([
 })
 
 test.each([
+  [`<ul>${item('[ ] |a', '[x start="date:0"] |b')}</ul>`, `<ul>${item('[ ] a', '[ ] c')}</ul><p></p>`],
+  ['<p>|a</p><h2>|b</h2>', '<p>a</p><p>c</p>'],
+  ['<p>|a</p><blockquote><p>|b</p></blockquote>', '<p>a</p><p>c</p>'],
+])('in %s, what the selection only touches gives nothing to what is written behind its copy', async (on, gives) => {
+  await write(`${on}<p>d</p><p></p>`)
+  await press('Control+c', 'Control+End', 'Control+v', '"c"')
+  await expectShown(`${on.replaceAll('|', '')}<p>d</p>${gives}`)
+})
+
+test.each([
   `<ul>${item('<p>a|b</p>', '<p>c</p>')}</ul><pre><code>d|e\nf</code></pre><p></p>`,
   `<ul>${item('<p>a|b</p>')}</ul><pre><code>|c</code></pre><p></p>`,
   `<ul>${item('<p>|a</p>')}</ul><pre><code>|b</code></pre><p></p>`,

@@ -3,7 +3,7 @@ import { Fragment, Slice, type Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey, TextSelection, type EditorState, type Selection } from '@tiptap/pm/state'
 import { cellAround } from '@tiptap/pm/tables'
 import { readPageWords } from '@/entities/page/plainPageWords'
-import { writePageHtml } from '@/shared/pageHtml'
+import { TASK_NODE, writePageHtml } from '@/shared/pageHtml'
 
 /**
  * Prepares what is copied. As plain text it has one line for each line of the page.
@@ -47,17 +47,40 @@ export function textOfElement(node: Node): string {
  * A part of a line is copied as words, without the heading, quote or item in which it stands, and what stands in a cell
  * without its table.
  */
-function withoutPlace(slice: Slice, { selection, schema }: EditorState): Slice {
-  const { $from, $to, from, to } = selection
-  if (!(selection instanceof TextSelection)) return slice
-  if (isPartOfLine(selection)) {
+function withoutPlace(slice: Slice, state: EditorState): Slice {
+  // What is dragged need not be selected.
+  if (!(state.selection instanceof TextSelection) || !slice.eq(state.selection.content())) return slice
+  const { $from, $to, from, to } = withoutTouched(state)
+  if (isPartOfLine(state.selection)) {
     const words = $from.parent.content.cut($from.parentOffset, $to.parentOffset)
-    return new Slice(Fragment.from(schema.nodes.paragraph!.create(null, words)), 1, 1)
+    return new Slice(Fragment.from(state.schema.nodes.paragraph!.create(null, words)), 1, 1)
   }
   const $cell = cellAround($from)
-  if (!$cell || $cell.pos !== cellAround($to)?.pos) return slice
+  if (!$cell || $cell.pos !== cellAround($to)?.pos) return $from.doc.slice(from, to, true)
   const start = $cell.pos + 1
   return $cell.nodeAfter!.slice(from - start, to - start, true)
+}
+
+/**
+ * The selection, with an empty line in place of the block that its end only touches. Whoever writes on behind the copy is
+ * not in the heading or quote that follows here, nor in a task that is done because the next one is.
+ */
+function withoutTouched({ selection, schema, tr }: EditorState): Selection {
+  const { $from, $to } = selection
+  if ($to.parentOffset > 0 || $from.sameParent($to)) return selection
+  const shared = $from.sharedDepth($to.pos)
+  let depth = $to.depth
+  while (depth > shared + 1 && $to.index(depth - 1) === 0) depth--
+  // Below the line of an item there are only lists.
+  if ($to.node(depth - 1).type.name === 'listItem') depth++
+
+  const { type } = $to.node(depth)
+  const isItem = type.name === 'listItem'
+  const isTask = isItem && $from.parent.type.name === TASK_NODE
+  const line = (isTask ? $from.parent.type : schema.nodes.paragraph!).create()
+  const place = $to.before(depth)
+  tr.replaceWith(place, $to.after(depth), isItem ? type.create(null, line) : line)
+  return TextSelection.create(tr.doc, $from.pos, place + (isItem ? 2 : 1))
 }
 
 /** A block of code can have several lines. */
