@@ -12,7 +12,7 @@ import { type Application, startApplication } from './harness/startApplication'
 const pixel =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
 const mix = [
-  'see [[Mix]], $a<b$ and [MOON-1 Moon](https://linear.app/t/issue/MOON-1 "preview:velnor/linear/x")',
+  '==see== [[Mix]], $a<b$ and [MOON-1 Moon](https://linear.app/t/issue/MOON-1 "preview:velnor/linear/x")',
   '![pic](pixel.png)',
   '- [x] **done**',
   '    - below',
@@ -299,21 +299,54 @@ test('others get links, texts and pictures, and a page here what it was', async 
       words: field.innerText.replace(/\s+/g, ' ').trim(),
       links: Array.from(field.querySelectorAll('a'), link => link.href),
       pictures: Array.from(field.querySelectorAll('img'), image => image.src),
-      boxes: field.querySelectorAll('input:checked').length,
+      marked: Array.from(field.querySelectorAll('mark span'), words => getComputedStyle(words).backgroundColor),
+      lines: field.querySelectorAll('table[border="1"]').length,
     }
     field.remove()
     return { html: html!, text, page: editor.getHTML(), shown }
   })
   expect(copied.shown).toEqual({
-    words: 'see Mix, a<b and MOON-1 Moon done below a { b m n o p end',
+    words: 'see Mix, a<b and MOON-1 Moon ☑ done below a { b m n o p end',
     links: ['https://linear.app/t/issue/MOON-1'],
     pictures: [pixel],
-    boxes: 1,
+    marked: ['rgb(255, 232, 154)'],
+    lines: 1,
   })
-  expect(copied.text).toBe('see Mix, a<b and MOON-1 Moon\npic\ndone\nbelow\na {\n  b\nm\tn\no\tp\nend')
+  expect(copied.text).toBe('see Mix, a<b and MOON-1 Moon\npic\n- [x] done\n    - below\na {\n  b\nm\tn\no\tp\nend')
 
   await open('Pasted')
   expect(await paste({ 'text/html': copied.html, 'text/plain': copied.text! })).toBe(readable(copied.page))
+})
+
+test.each([
+  ['<p>see <a href="https://a.example/">a <strong>b</strong></a></p>', 'see a b'],
+  ['<h2 data-id="1">a</h2>', 'a'],
+  ['<pre><code>a</code></pre>', 'a'],
+  [
+    `<ul><li><div data-type="taskItemContent" id="1" completed="true" start="date:${Date.UTC(2026, 0, 11, 10)}">a</div></li></ul>`,
+    'a 11 Jan 2026',
+  ],
+])('%s, copied alone, does not tear the line of others, and is here what it was', async (content, words) => {
+  await open('Pasted')
+  const copied = await page.$eval(
+    '.ProseMirror',
+    (element, content) => {
+      const { editor } = element as unknown as { editor: Editor }
+      editor.chain().setContent(content).focus('start').run()
+      const { $from } = editor.state.selection
+      editor.commands.setTextSelection({ from: $from.pos, to: $from.end() })
+      const clipboardData = new DataTransfer()
+      element.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true, cancelable: true }))
+      return { html: clipboardData.getData('text/html'), page: editor.getHTML() }
+    },
+    content,
+  )
+  expect(copied.html).not.toMatch(/<(?:p|h2|pre|div|ul)\b/)
+  // As Windows gives it.
+  const html = `<html><body>\n<!--StartFragment-->${copied.html}<!--EndFragment-->\n</body></html>`
+  expect(await paste({ 'text/html': html })).toBe(readable(copied.page))
+  const inText = await paste({ 'text/html': `<div>on ${copied.html} at 5</div>` })
+  expect(inText.replace(/<(?!\/?p>)[^<>]*>/g, '')).toBe(`<p>on ${words} at 5</p>`)
 })
 
 test('a link to a file leads there also from a page of another folder', async () => {

@@ -1,6 +1,5 @@
-import { addMonths } from 'date-fns'
 import { rememberEvent } from '@/entities/event/rememberedEvent'
-import { extractDate, formatDateLabel, type DateTimeOptions } from '@/shared/dates'
+import { formatLastingDateLabel, type DateTimeOptions } from '@/shared/dates'
 import { escapeAttribute, escapeText } from '@/shared/pageHtml/escapeHtml'
 import type { CalendarEvent, PageHtml } from '@/shared/records'
 
@@ -15,7 +14,7 @@ export function meetingNotesTemplate(event: CalendarEvent, options: DateTimeOpti
   const { name, day } = rememberEvent(event)
   return [
     `<p>${MEETING_LABEL}</p>`,
-    event.velnorRecurringId && `<p>${escapeText(dateOfOccurrence(event, options))}</p>`,
+    event.velnorRecurringId && `<p>${escapeText(formatLastingDateLabel(event, options))}</p>`,
     `<p><inline-event id="${escapeAttribute(event.id)}" name="${escapeAttribute(name)}" day="${day}"></inline-event></p>`,
     spacer,
     `<h2 data-id="${NOTES_HEADING}">Notes:</h2>${spacer}${spacer}`,
@@ -24,9 +23,4 @@ export function meetingNotesTemplate(event: CalendarEvent, options: DateTimeOpti
   ]
     .filter(Boolean)
     .join('')
-}
-
-/** Read months later, "today" would be wrong. */
-function dateOfOccurrence(event: CalendarEvent, options: DateTimeOptions): string {
-  return formatDateLabel(event, addMonths(extractDate(event.start) ?? new Date(), 1), options)
 }

@@ -10,6 +10,7 @@ import { PlainKeys } from '@/editor/keyboard/PlainKeys'
 import { EditorListItem } from '@/editor/lists/EditorListItem'
 import { EditorStarterKit } from '@/editor/marks/EditorStarterKit'
 import { TypedSigns } from '@/editor/marks/TypedSigns'
+import { readCopiedHtml } from '@/editor/paste/readCopiedHtml'
 import { labelPatterns } from '@/shared/labels'
 import { Code, CodeBlock, Link, Paragraph, starterKitSchema, TASK_NODE } from '@/shared/pageHtml'
 import { CaptureTask } from './CaptureTask'
@@ -17,6 +18,12 @@ import { CaptureTask } from './CaptureTask'
 const Labels = Extension.create({
   name: 'labels',
   addProseMirrorPlugins: () => [new Plugin({ props: { decorations: ({ doc }) => decorateLabels(doc) } })],
+})
+
+/** Leaves out what copied HTML has for other programs alone. */
+const CopiedFromPages = Extension.create({
+  name: 'copiedFromPages',
+  addProseMirrorPlugins: () => [new Plugin({ props: { transformPastedHTML: html => readCopiedHtml(html).innerHTML } })],
 })
 
 function decorateLabels(doc: Node): DecorationSet {
@@ -46,6 +53,7 @@ export function captureExtensions(placeholder: () => string): Extensions {
     TrailingNode,
     PlainKeys,
     Labels,
+    CopiedFromPages,
     Placeholder.configure({ placeholder }),
   ]
 }

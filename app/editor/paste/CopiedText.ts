@@ -1,13 +1,11 @@
 import { Extension } from '@tiptap/core'
-import { Fragment, Slice, type Node } from '@tiptap/pm/model'
+import { Fragment, Slice } from '@tiptap/pm/model'
 import { Plugin, PluginKey, TextSelection, type EditorState, type Selection } from '@tiptap/pm/state'
 import { cellAround } from '@tiptap/pm/tables'
-import { readPageWords } from '@/entities/page/plainPageWords'
-import { TASK_NODE, writePageHtml } from '@/shared/pageHtml'
+import { TASK_NODE } from '@/shared/pageHtml'
+import { withoutSigns, writeCopiedText } from './copiedLines'
 
-/**
- * Prepares what is copied. As plain text it has one line for each line of the page.
- */
+/** Prepares what is copied. Pasted here as plain text, it is words. */
 export const CopiedText = Extension.create({
   name: 'copiedText',
 
@@ -15,33 +13,14 @@ export const CopiedText = Extension.create({
     new Plugin({
       key: new PluginKey('copiedText'),
       props: {
-        clipboardTextSerializer: ({ content }) => textOf(Fragment.from(content.content.flatMap(withRowsAsLines)), '\n'),
+        clipboardTextSerializer: (slice, { state }) => writeCopiedText(slice, state.selection.$from),
+        // Other text alone comes from elsewhere, and is read as markdown.
+        transformPastedText: (text, isPlain) => (isPlain ? withoutSigns(text) : text),
         transformCopied: (slice, { state }) => withoutPlace(slice, state),
       },
     }),
   ],
 })
-
-function textOf(content: Fragment, separator: string): string {
-  return content.textBetween(0, content.size, separator, textOfElement)
-}
-
-/** Rows as lines, with tabs between the cells. Spreadsheets make cells of that again. Some rows come without a table. */
-function withRowsAsLines(block: Node): Node | readonly Node[] {
-  const { schema, name } = block.type
-  if (name === 'table') return block.children.flatMap(withRowsAsLines)
-  if (name !== 'tableRow') return block
-  const text = block.children.map(cell => textOf(cell.content, ' ')).join('\t')
-  return schema.nodes.paragraph!.create(null, text ? schema.text(text) : null)
-}
-
-/** The text that stands for a link, formula or the like: its title or source. */
-export function textOfElement(node: Node): string {
-  return readPageWords(writePageHtml(node.type.schema.nodes.doc!.create(null, node)))
-    .map(({ text }) => text)
-    .join('')
-    .trim()
-}
 
 /**
  * A part of a line is copied as words, without the heading, quote or item in which it stands, and what stands in a cell

@@ -1,5 +1,5 @@
 import { Extension } from '@tiptap/core'
-import type { DOMSerializer, Fragment } from '@tiptap/pm/model'
+import type { DOMSerializer, Fragment, Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { nameOf } from '@/entities/page/plainPageWords'
 import { writePageHtml } from '@/shared/pageHtml'
@@ -7,7 +7,9 @@ import { storedForm, toOrdinaryHtml } from '@/shared/pageHtml/ordinaryHtml'
 import { useImageStore } from '@/store'
 import { ownCopy } from './pasting'
 import type { EditorContext } from '../EditorContext'
+import { drawForOthers, writeAsWords } from './drawForOthers'
 import { leadAlong } from './leadAlong'
+import { readCopiedHtml } from './readCopiedHtml'
 import { readSelectedPictures } from './readSelectedPictures'
 
 const copiedPage = new RegExp(`\\s${ownCopy}="([\\w-]+)"`)
@@ -21,15 +23,21 @@ export function createOrdinaryClipboard(context: EditorContext) {
     name: 'ordinaryClipboard',
 
     addProseMirrorPlugins() {
-      const { schema } = this.editor
+      const { editor } = this
+      const { schema } = editor
       let pictures: ReadonlyMap<string, string> = new Map()
       const serializer: Pick<DOMSerializer, 'serializeFragment'> = {
         serializeFragment(fragment: Fragment) {
-          const html = writePageHtml(schema.nodes.doc!.create(null, fragment))
+          // The engine alone would put loose rows into a table without lines.
+          const areRows = fragment.firstChild?.type.name === 'tableRow'
+          const blocks = areRows ? schema.nodes.table!.create(null, fragment) : fragment
+          const html = writePageHtml(schema.nodes.doc!.create(null, blocks))
           const addressOf = (element: string, id: string) =>
             element === 'image-component' ? pictures.get(id) : undefined
           const copied = parse(toOrdinaryHtml(html, { nameOf, addressOf, keepsStored: true }))
           copied.firstElementChild?.setAttribute(ownCopy, context.documentId ?? '')
+          drawForOthers(copied, editor.state.selection.$from)
+          if (fragment.childCount === 1 && isLine(fragment.firstChild!)) writeAsWords(copied.firstElementChild!)
           return copied
         },
       }
@@ -50,6 +58,10 @@ export function createOrdinaryClipboard(context: EditorContext) {
   })
 }
 
+function isLine({ isTextblock, textContent }: Node): boolean {
+  return isTextblock && !textContent.includes('\n')
+}
+
 /** The id of the page from which the HTML was copied. */
 function pageOfCopy(html: string): string | null {
   return copiedPage.exec(html)?.[1] ?? null
@@ -64,7 +76,7 @@ function parse(html: string): DocumentFragment {
 
 function restoreStored(html: string): string {
   if (!html.includes(storedForm)) return html
-  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  const body = readCopiedHtml(html)
   for (const element of body.querySelectorAll(`[${storedForm}]`)) {
     const stored = parse(element.getAttribute(storedForm)!).firstElementChild
     element.removeAttribute(storedForm)
@@ -73,12 +85,7 @@ function restoreStored(html: string): string {
     if (stored.localName === 'image-component' && !useImageStore().byId(stored.id)) continue
     const slice = element.getAttribute('data-pm-slice')
     if (slice) stored.setAttribute('data-pm-slice', slice)
-    if (stored.localName !== 'input') element.replaceWith(stored)
-    else {
-      const { nextSibling } = element
-      if (nextSibling?.nodeType === Node.TEXT_NODE) nextSibling.nodeValue = nextSibling.nodeValue!.replace(/^ /, '')
-      element.remove()
-    }
+    element.replaceWith(stored)
   }
   return body.innerHTML
 }

@@ -1,9 +1,9 @@
 import { Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { NodeSelection, Plugin, PluginKey, TextSelection, type EditorState, type Selection } from '@tiptap/pm/state'
-import type { EditorView } from '@tiptap/pm/view'
 import { causeOf } from '../causeOf'
 import { changeDocumentTo } from '../content/changeDocumentTo'
+import { withoutSigns, wordsOf } from './copiedLines'
 import { asPasted, copiedHere } from './pasting'
 
 /** Marks a change that brings back what was in the page before, with its ids. */
@@ -23,10 +23,10 @@ function isUnchanged({ doc, selection }: EditorState, copied: Taken): boolean {
 }
 
 /** Whether the clipboard has what was selected then. Without text, nothing tells. */
-function isCopyOf({ selection }: Taken, view: EditorView, clipboard: DataTransfer | null): boolean {
+function isCopyOf({ selection }: Taken, clipboard: DataTransfer | null): boolean {
   if (!clipboard || !copiedHere.test(clipboard.getData('text/html'))) return false
-  const text = view.someProp('clipboardTextSerializer', write => write(selection.content(), view))
-  return Boolean(text?.trim()) && text === clipboard.getData('text/plain').replaceAll('\r', '')
+  const words = wordsOf(selection.content())
+  return words.trim() !== '' && words === withoutSigns(clipboard.getData('text/plain')).replaceAll('\r', '')
 }
 
 /**
@@ -56,12 +56,12 @@ export const PastedBack = Extension.create({
           copy: ({ state: { doc, selection } }) => void (copied = { doc, selection }),
         },
         handlePaste(view, { clipboardData }) {
-          if (copied && isUnchanged(view.state, copied) && isCopyOf(copied, view, clipboardData)) {
+          if (copied && isUnchanged(view.state, copied) && isCopyOf(copied, clipboardData)) {
             view.dispatch(view.state.tr.setSelection(TextSelection.near(copied.selection.$to, -1)).scrollIntoView())
             return true
           }
           const cut = plugin.getState(view.state)
-          if (!cut || !isCopyOf(cut, view, clipboardData)) return false
+          if (!cut || !isCopyOf(cut, clipboardData)) return false
 
           const { tr } = view.state
           changeDocumentTo(tr, cut.doc)

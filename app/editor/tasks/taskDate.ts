@@ -1,5 +1,5 @@
 import type { Attrs } from '@tiptap/pm/model'
-import { formatDateLabel, parseStoredDate } from '@/shared/dates'
+import { formatDateLabel, formatLastingDateLabel, parseStoredDate } from '@/shared/dates'
 import { useAppSettingsStore } from '@/store'
 import { InterfaceCalendar } from '@/ui/icons'
 import { createElement } from '../createElement'
@@ -23,8 +23,8 @@ export function createTaskDate(task: Attrs, onPress: (button: HTMLElement) => vo
   return element
 }
 
-export function showTaskDate(element: Element, { start, end, rrule }: Attrs): void {
-  const dates = { start: parseStoredDate(start as string), end: parseStoredDate(end as string), rrule: rrule as string }
+export function showTaskDate(element: Element, task: Attrs): void {
+  const dates = datesOf(task)
   const label = dates.start ? formatDateLabel(dates, new Date(), useAppSettingsStore().dateTimeOptions) : ''
   const button = element.firstElementChild!
   element.classList.toggle('has-date', label !== '')
@@ -34,4 +34,14 @@ export function showTaskDate(element: Element, { start, end, rrule }: Attrs): vo
     'title',
     `${label ? 'Change the date' : 'Set a date'} (${window.config?.os === 'mac' ? '⌘' : 'Ctrl+'}D)`,
   )
+}
+
+/** What readers elsewhere see behind the words of a task. */
+export function copiedDateOf(task: Attrs): string {
+  const dates = datesOf(task)
+  return dates.start ? ` ${formatLastingDateLabel(dates, useAppSettingsStore().dateTimeOptions)}` : ''
+}
+
+function datesOf({ start, end, rrule }: Attrs) {
+  return { start: parseStoredDate(start as string), end: parseStoredDate(end as string), rrule: rrule as string }
 }

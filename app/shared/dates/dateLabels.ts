@@ -7,10 +7,11 @@ import {
   isSameMonth,
   isSameYear,
   max,
+  setMonth,
   startOfDay,
 } from 'date-fns'
 import { DateFormat } from '../constants'
-import type { Dated } from './dateObjects'
+import { extractDate, type Dated } from './dateObjects'
 import { localRule, recurrenceText } from './recurrence'
 import { defaultDateTimeOptions, formatTimeLabel, formatTimeSpan, type DateTimeOptions } from './timeLabels'
 
@@ -22,6 +23,14 @@ interface Repeating extends Dated {
 /** When a page, task or event is, such as "today 9-10:30AM", "3-5 May" or "every week on Mon". */
 export function formatDateLabel(item: Repeating, base = new Date(), options = defaultDateTimeOptions): string {
   return formatEventDateLabel(item, base, options)
+}
+
+/** The same for a text that is also read on another day, when "today" would be wrong. */
+export function formatLastingDateLabel(item: Repeating, options = defaultDateTimeOptions): string {
+  const start = extractDate(item.start) ?? new Date()
+  const showYear = options.showYear || !isSameYear(start, new Date())
+  // Half a year away in the same year, no day is called "today", and the year is not named for that alone.
+  return formatDateLabel(item, setMonth(start, (start.getMonth() + 6) % 12), { ...options, showYear })
 }
 
 export function formatEventDateLabel(item: Repeating, base: Date, options: DateTimeOptions): string {

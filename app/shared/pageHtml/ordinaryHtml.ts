@@ -16,11 +16,10 @@ export const storedForm = 'data-velnor'
 const ownElements =
   /<(inline-document-link|vue-document|inline-event|inline-katex-component|block-katex-component|mermaid-component|github-link|jira-link|linear-link|jira-issue|image-component)(?:\s[^<>]*)?>(?:<\/\1>)?/g
 const video = /<div data-youtube-video="">(<iframe[^<>]*>)<\/iframe><\/div>/g
-const task = /<div data-type="taskItemContent"[^<>]*>/g
 
 /**
- * Stored HTML for those who know nothing of velnor: its own elements become links, text and pictures. Mail programs,
- * word processors, published pages and exported files read it.
+ * Stored HTML for those who know nothing of velnor: its own elements become links, text and pictures. Mail programs and
+ * word processors read it when something is copied, and published pages have their mentions of issues from here.
  */
 export function toOrdinaryHtml(html: string, options: OrdinaryHtmlOptions = {}): string {
   const keep = (stored: string) => (options.keepsStored ? ` ${storedForm}="${escapeAttribute(stored)}"` : '')
@@ -29,10 +28,6 @@ export function toOrdinaryHtml(html: string, options: OrdinaryHtmlOptions = {}):
     .replace(video, (stored, frame: string) => {
       const address = videoWatchAddress(readAttributes(frame).src ?? '')
       return `<p${keep(stored)}>${writeLink(address, address)}</p>`
-    })
-    .replace(task, tag => {
-      const isDone = readAttributes(tag).completed === 'true'
-      return `${tag}<input type="checkbox"${isDone ? ' checked=""' : ''}${keep('<input>')}> `
     })
 }
 

@@ -1,0 +1,64 @@
+// @vitest-environment jsdom
+import { Editor } from '@tiptap/core'
+import { TextSelection } from '@tiptap/pm/state'
+import { expect, test, vi } from 'vitest'
+import { pageExtensions } from '@/shared/pageHtml'
+import { openTestWindow } from '@/store/testing/openTestWindow'
+import type { EditorContext } from '../EditorContext'
+import { CopiedText } from './CopiedText'
+import { withoutSigns } from './copiedLines'
+import { createOrdinaryClipboard } from './OrdinaryClipboard'
+
+const item = (line: string, below = '') => `<li><p>${line}</p>${below}</li>`
+const task = (words: string, stored = 'completed="false"') =>
+  `<li><div data-type="taskItemContent" id="a" ${stored}>${words}</div></li>`
+const due = `start="dateTime:${Date.UTC(2027, 0, 11, 9)}"`
+
+/** Copies what lies between two "|". */
+function copy(content: string) {
+  openTestWindow()
+  const clipboard = createOrdinaryClipboard({ documentId: null } as EditorContext)
+  const { view, state } = new Editor({ extensions: [...pageExtensions, CopiedText, clipboard], content })
+  const { tr } = state
+  const ends: number[] = []
+  state.doc.descendants(({ text = '' }, at) => {
+    for (const { index } of text.matchAll(/\|/g)) ends.push(at + index - ends.length)
+  })
+  for (const end of ends) tr.delete(end, end + 1)
+  view.dispatch(tr.setSelection(TextSelection.create(tr.doc, ends[0]!, ends[1])))
+  return view.serializeForClipboard(view.state.selection.content())
+}
+
+test.each([
+  [
+    'their signs, ticks and dates',
+    `<ul>${item('|a')}${task('b', `completed="true" ${due}`)}${task('c|')}</ul>`,
+    '- a\n- [x] b 11 Jan 9AM\n- [ ] c',
+  ],
+  [
+    'their numbers and indents',
+    `<ol>${item('a')}${item('|b', `<ul>${item('c')}</ul>`)}${item('d|')}</ol>`,
+    '2. b\n    - c\n3. d',
+  ],
+  [
+    'no indent without the item above',
+    `<ul>${item('a', `<ul>${item('|b')}${item('c')}</ul>`)}${item('d|')}</ul>`,
+    '- b\n- c\n- d',
+  ],
+  ['nothing where it is one', `<ul>${task('|a', `completed="true" ${due}`)}${item('|b')}</ul>`, 'a\n'],
+])('as plain text copied items have %s', (_name, content, text) => {
+  vi.setSystemTime('2027-01-10')
+  const copied = copy(content)
+  expect(copied.text).toBe(text)
+  expect(withoutSigns(text)).toBe(text.replace(/^ *(?:-|\d\.) (?:\[.\] )?| 11 Jan 9AM/gm, ''))
+})
+
+test('others see half a list with its numbers, and no sign where only nested items were copied', () => {
+  const { dom } = copy(`<ol>${item('a')}${item('b', `<ol>${item('c')}${item('|d')}</ol>`)}${item('e|')}</ol>`)
+  const shown = Array.from(dom.querySelectorAll('li'), ({ value, style }) => [value, style.listStyleType])
+  expect(shown).toEqual([
+    [2, 'none'],
+    [2, ''],
+    [0, ''],
+  ])
+})
