@@ -82,6 +82,7 @@ export const DEVICE_ACTIONS = {
   VAULT_NOTE_OWNERS: 'vault:noteOwners',
   VAULT_LIST_OWNERS: 'vault:listOwners',
   VAULT_LAST_FOLDER: 'vault:lastFolder',
+  VAULT_FIND_FILE: 'vault:findFile',
   CREATE_ROOT_FOLDER: 'vault:createRootFolder',
   IS_FOLDER_EMPTY: 'vault:isFolderEmpty',
 

@@ -18,7 +18,10 @@ let page: Page
 const openAddress = vi.fn<(address: string) => void>()
 
 beforeAll(async () => {
-  application = await startApplication({ files: { 'Plan.md': 'one', 'Other.md': 'two' }, answers: { openAddress } })
+  application = await startApplication({
+    files: { 'Plan.md': 'one', 'Other.md': 'two', 'Scans/paper.pdf': '' },
+    answers: { openAddress },
+  })
   await openFirstVault(application.page)
   await ready()
 })
@@ -623,6 +626,9 @@ test.each([
     gives: '<p><a https://b.com>b.com</a></p>',
   },
   { keys: ['"[it](some words)"'], on: '<p>|</p>', gives: '<p>[it](some words)</p>' },
+  { keys: ['"[it](paper.pdf) x"'], on: '<p>|</p>', gives: '<p><a paper.pdf>it</a> x</p>' },
+  { keys: ['"see [1](p.12) x"'], on: '<p>|</p>', gives: '<p>see [1](p.12) x</p>' },
+  { keys: ['"[[paper.pdf]] x"'], on: '<p>|</p>', gives: '<p><a Scans/paper.pdf>paper.pdf</a> x</p>' },
   { keys: ['"a <kbd>Esc</kbd>b"'], on: '<p>|</p>', gives: '<p>a <kbd>Esc</kbd>b</p>' },
 ])('$keys on $on', async ({ keys, on, gives }) => {
   await write(on)
@@ -1142,6 +1148,24 @@ test('the dialog of a link also changes the address that stands there', async ()
   await expectShown('<p>a <a https://c.example>https://c.example</a> d</p>')
 })
 
+test.each([
+  { name: 'the file that a link names, though it is not there', on: '<a href="Gone.pdf">|b|</a>', leadsTo: 'Gone.pdf' },
+  { name: 'a file', typed: 'Scans/paper.pdf', leadsTo: 'Scans/paper.pdf' },
+  { name: 'a page', typed: 'Other.md#Costs', leadsTo: 'Other.md#Costs' },
+  { name: 'a file with signs in its name', typed: 'Bill #1.pdf', leadsTo: 'Bill%20%231.pdf' },
+  { name: 'a file whose address was changed', typed: 'Bill%20%232.pdf', leadsTo: 'Bill%20%232.pdf' },
+  { name: 'a mailbox', typed: 'a@b.md', leadsTo: 'mailto:a@b.md' },
+  { name: 'a computer', typed: 'nas.local', leadsTo: 'https://nas.local' },
+  { name: 'a file of a site', typed: 'example.com/a.pdf', leadsTo: 'https://example.com/a.pdf' },
+])('the dialog of a link leads to $name', async ({ on = '|b|', typed, leadsTo }) => {
+  await write(`<p>a ${on}</p>`)
+  await page.locator('button[aria-label="Link"]').click()
+  await page.waitForSelector('input[aria-label="Address"]:focus')
+  if (typed) await press(`"${typed}"`)
+  await press('Enter')
+  await expectShown(`<p>a <a ${leadsTo}>b</a></p>`)
+})
+
 test('an address becomes a link when the page loses the focus, and is undone together with its words', async () => {
   await write('<p><a href="https://a.example/1">https://a.example/1|</a></p>')
   await press('"2"')
@@ -1194,6 +1218,12 @@ test('a click on a link opens it once, or the page whose file it names', async (
   await write('<p><a href="https://c.example/">li|nk</a></p>')
   await press('Alt+Enter')
   await eventually(() => expect(openAddress).toHaveBeenLastCalledWith('https://c.example/'))
+
+  // It lies in another folder.
+  await write('<p><a href="paper.pdf">li|nk</a></p>')
+  await press('Alt+Enter')
+  const paper = join(application.folder, 'Scans/paper.pdf')
+  await eventually(() => expect(openAddress).toHaveBeenLastCalledWith(paper))
 })
 
 test('a link leads to the heading that it names, in its own page and in another one', async () => {

@@ -120,6 +120,7 @@ export class FileLayer {
       'vault:noteOwners': ({ id, list }) => owners.note(id, list),
       'vault:listOwners': ({ id }) => owners.read(id),
       'vault:lastFolder': ({ id }) => this.folders.lastPathOf(id),
+      'vault:findFile': ({ address, page }) => reader.findFile(address, page),
     }
   }
 }

@@ -1,7 +1,9 @@
 import { readFile, stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
+import { findMeantPicture } from '@/shared/pageHtml/patterns'
 import { FileFailureCode, type UnreadableFile, type VaultFileAnswer, type VaultFileRequest } from '@/shared/vaultFolder'
 import { FileError } from './FileError'
+import { listRecursive } from './listFolder'
 import { readVaultFile } from './readVaultFile'
 import { exists } from './replaceFile'
 import type { VaultFolders } from './VaultFolders'
@@ -19,6 +21,14 @@ export class VaultReader {
   existsBatch(paths: string[]): Promise<boolean[]> {
     const mayRead = this.askOnceForEachFolder()
     return Promise.all(paths.map(async path => (await mayRead(path)) && exists(path)))
+  }
+
+  /** The file that an address on a page means, as that of a picture does. Hidden ones and links are passed over. */
+  async findFile(address: string, page: string): Promise<string | null> {
+    const folder = this.folders.find(page)?.path ?? ''
+    const entries = await this.withinOrNull(folder, filepath => listRecursive({ id: null, filepath }))
+    const files = entries?.filter(({ isFile }) => isFile) ?? []
+    return findMeantPicture(address, files, { filepath: page }, folder)?.filepath ?? null
   }
 
   async isFolder(path: string): Promise<boolean> {

@@ -8,6 +8,7 @@ import type { EditorContext } from '../EditorContext'
 import { headingIn } from '../links/findHeading'
 import { openLinkedFile } from '../links/openLinkedFile'
 import { openLinkedPage } from '../links/openLinkedPage'
+import { usualFile } from '../links/usualFile'
 import { readInMarkdown } from '../paste/markdown/readInMarkdown'
 import { asPasted } from '../paste/pasting'
 import { addressIn, siteIn } from './addresses'
@@ -20,6 +21,8 @@ const typedLink = /(?<!!)\[([^[\]]+)\]\(([^)]+)\)$/
 const pastedLink = /(?<!!)\[([^[\]]+)\]\(([^)]+)\)/g
 /** Names of files whose ending also exists in web addresses. "README.md" is a file, not a web site. */
 const fileName = /^[^/:@?#]+\.(?:md|mov|pl|py|rs|sh|zip)(?:[?#].*)?$/i
+/** Whoever pastes markdown means the way to any file or heading by it. */
+const anyFile = /^#.|^\.{0,2}\/.|\.\w+(?:[?#].*)?$/
 
 /** Links to the web, to pages and to files. They can be typed or pasted as markdown, or made by pasting an address. */
 export function createLink(context: EditorContext) {
@@ -37,7 +40,7 @@ export function createLink(context: EditorContext) {
       return [
         new InputRule({
           find: typedLink,
-          handler: ({ state: { tr }, range, match }) => linkText(tr, range, match, this.type),
+          handler: ({ state: { tr }, range, match }) => linkText(tr, range, match, this.type, usualFile),
         }),
       ]
     },
@@ -47,11 +50,7 @@ export function createLink(context: EditorContext) {
         readInMarkdown(
           new PasteRule({
             find: pastedLink,
-            handler: ({ state: { doc, tr }, range, match }) => {
-              // In a program, "actions[name](page.id)" calls a function.
-              const isCall = /[\w)\]]/.test(doc.textBetween(range.from - 1, range.from))
-              linkText(tr, range, match, this.type, !isCall)
-            },
+            handler: ({ state: { tr }, range, match }) => void linkText(tr, range, match, this.type, anyFile),
           }),
         ),
       ]
@@ -69,11 +68,11 @@ export function createLink(context: EditorContext) {
 }
 
 /** An address, or the way to a page, a file or a heading: "My%20plan.md", "../a/b.pdf#c", "#install", "<My plan.md>". */
-function findTarget(target: string, mayBeFile: boolean): string | undefined {
+function findTarget(target: string, file: RegExp | null): string | undefined {
   const path = /^<([^<>]+)>/.exec(target)?.[1] ?? target.split(/\s/, 1)[0]!
-  const isFile = /^#.|^\.{0,2}\/.|\.\w+(?:[?#].*)?$/.test(path) && !/^[a-z][\w+.-]*:/i.test(path)
+  const isFile = file?.test(path) && !/^[a-z][\w+.-]*:/i.test(path)
   const isSite = /^\w/.test(path) && !fileName.test(path)
-  return (isSite ? siteIn(path) : null)?.href ?? (mayBeFile && isFile ? path : undefined)
+  return (isSite ? siteIn(path) : null)?.href ?? (isFile ? path : undefined)
 }
 
 /** Turns "[text](address)" into a linked "text". If the second part is not an address, it stays as it was typed. */
@@ -82,10 +81,12 @@ function linkText(
   { from, to }: { from: number; to: number },
   match: RegExpMatchArray,
   type: MarkType,
-  mayBeFile = false,
+  file: RegExp,
 ) {
   const [, text = '', target = ''] = match
-  const href = findTarget(target, mayBeFile)
+  // In a program, "actions[name](page.id)" calls a function.
+  const isCall = /[\w)\]]/.test(tr.doc.textBetween(from - 1, from))
+  const href = findTarget(target, isCall ? null : file)
   if (!href) return null
 
   tr.delete(from + 1 + text.length, to).delete(from, from + 1)

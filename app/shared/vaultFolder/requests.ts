@@ -112,6 +112,8 @@ export interface VaultFolderRequests {
   'vault:listOwners': Request<{ id: string }, FileOwners | null>
   /** The folder that the vault has on this device, or had last. */
   'vault:lastFolder': Request<{ id: string }, string | null>
+  /** The file that an address on a page means, as that of a picture does: exactly there, else the nearest that ends so. */
+  'vault:findFile': Request<{ address: string; page: string }, string | null>
 }
 
 export type VaultFolderOperation = keyof VaultFolderRequests
