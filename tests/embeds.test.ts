@@ -1,5 +1,6 @@
 import { readdir, readFile, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import type { Editor } from '@tiptap/core'
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { boxOf } from './harness/boxOf'
@@ -31,6 +32,7 @@ const badges = [
 ].join('\n\n')
 const sharedDiagram = (...lines: string[]) => `First.\n\n${fenced(...lines)}\n\nLast.\n`
 const fenced = (...lines: string[]) => `\`\`\`mermaid\n${['graph TD', ...lines].join('\n')}\n\`\`\``
+const others = '![[paper.pdf]]\n\n![scan](paper.pdf#page=2)\n\n![[talk.wav]]\n\n- ![[Bill #1.pdf]]\n'
 const openedAddresses: string[] = []
 
 beforeAll(async () => {
@@ -49,6 +51,10 @@ beforeAll(async () => {
       'Trip/Notes.md':
         '![the bay](../art/bay%20%231.png)\n\n![[harbour.PNG]]\n\n![](../art/link.png)\n\n![[sizeless.svg]]\n',
       'Badges.md': badges,
+      'Others.md': others,
+      'art/Bill #1.pdf': 'a',
+      'art/paper.pdf': 'a',
+      'art/talk.wav': 'a',
     },
     answers: {
       saveFile: ({ fileName }) => Promise.resolve(join(application.profile, fileName)),
@@ -386,6 +392,21 @@ test('notes of another program show the images of their folder, and none from ou
   await open('Notes')
   await expectImages([300, 300, 300])
   await expectCount('.missing', 1)
+})
+
+test('an embedded file that is no picture is a link to it, and its text stays', async () => {
+  await open('Others')
+  await expectCount('.file-link', 4)
+  for (const link of await page.$$('.file-link')) await link.click()
+  const names = ['Bill #1.pdf', 'paper.pdf', 'paper.pdf', 'talk.wav']
+  const paths = names.map(name => join(application.folder, 'art', name))
+  await eventually(() => expect(openedAddresses.toSorted()).toEqual(paths))
+  openedAddresses.length = 0
+  await page.$eval('.ProseMirror', element => {
+    ;(element as unknown as { editor: Editor }).editor.commands.insertContentAt(0, '<p>new</p>')
+  })
+  await expectFile('Others', /^new/)
+  expect(await readFile(join(application.folder, 'Others.md'), 'utf8')).toContain(others)
 })
 
 test('a page that is exported takes the images in its lines along', async () => {

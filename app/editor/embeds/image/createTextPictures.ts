@@ -4,10 +4,13 @@ import { Plugin, PluginKey, Selection, type EditorState, type Transaction } from
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import type { Editor } from '@tiptap/vue-3'
 import { h, render } from 'vue'
-import { findPictures, mayHoldPictures, type Picture } from '@/shared/pageHtml/patterns'
+import { findPictures, imageFile, mayHoldPictures, type Picture } from '@/shared/pageHtml/patterns'
 import type { EditorContext } from '../../EditorContext'
+import { usualFile } from '../../links/usualFile'
 import { addressesIn } from '../../marks/followDefinitions'
 import { renderInEditor } from '../renderInEditor'
+import FileLink from './FileLink.vue'
+import { isOtherFile } from './isOtherFile'
 import TextPicture from './TextPicture.vue'
 
 interface TextPictures {
@@ -72,13 +75,19 @@ function textsIn(block: Node): TextPart[] {
   return texts
 }
 
+const isFile = (name: string) => imageFile.test(name) || usualFile.test(name)
+
 function findInPage(doc: Node): Picture[] {
   const texts = textsIn(doc)
   if (!texts.length) return []
 
   const addresses = addressesIn(doc)
   return texts.flatMap(({ text, start }) =>
-    findPictures(text, addresses).map(picture => ({ ...picture, from: start + picture.from, to: start + picture.to })),
+    findPictures(text, addresses, isFile).map(picture => ({
+      ...picture,
+      from: start + picture.from,
+      to: start + picture.to,
+    })),
   )
 }
 
@@ -111,7 +120,10 @@ function isEdited({ from, to }: Picture, { doc, selection }: EditorState): boole
 function drawPicture(picture: Picture, editor: Editor, context: EditorContext): Decoration {
   function toDOM(): HTMLElement {
     const element = document.createElement('span')
-    renderInEditor(editor, element, () => h(TextPicture, { picture, context }))
+    const { src, alt } = picture
+    renderInEditor(editor, element, () =>
+      isOtherFile(src) ? h(FileLink, { address: src, words: alt, context }) : h(TextPicture, { picture, context }),
+    )
     return element
   }
   // The image is drawn behind its text, so that a click beside it puts the caret at the end.

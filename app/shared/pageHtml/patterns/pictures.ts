@@ -21,7 +21,7 @@ export type Addresses = ReadonlyMap<string, string>
 
 const linkBefore = /^<a(\s[^<>]*)>\s*$/i
 const linkEnd = /^\s*<\/a>/i
-const imageFile = /[^]\.(?:png|jpe?g|gif|webp|avif|bmp|svg)$/i
+export const imageFile = /[^]\.(?:a?png|jpe?g|gif|webp|avif|bmp|ico|svg)$/i
 const wordsWithWidth = /^(.*?)\|(\d{1,5})$/
 
 export function findAddresses(lines: Iterable<string>): Addresses {
@@ -38,7 +38,12 @@ export function mayHoldPictures(text: string): boolean {
   return text.includes('![') || (text.includes('<') && /<img\s/i.test(text))
 }
 
-export function findPictures(text: string, addresses: Addresses): Picture[] {
+/** `isShown` is asked for names such as `![[bay.png]]`, since `![[Plan]]` shows a page. */
+export function findPictures(
+  text: string,
+  addresses: Addresses,
+  isShown = (name: string): boolean => imageFile.test(name),
+): Picture[] {
   if (!mayHoldPictures(text)) return []
   const written = findWrittenReferences(text)
   const links = new Map(written.map(link => [link.from, link]))
@@ -47,7 +52,7 @@ export function findPictures(text: string, addresses: Addresses): Picture[] {
 
   const pictures = written.flatMap((picture): Picture[] => {
     const src = picture.isPicture ? hrefOf(picture) : undefined
-    if (!src || (picture.by === 'name' && !imageFile.test(src))) return []
+    if (!src || (picture.by === 'name' && !isShown(src))) return []
     const { from, to, tag, words = '' } = picture
     if (tag) return readImageTag(text, from, tag, src)
     const [, alt = picture.by === 'name' ? '' : words, width] = wordsWithWidth.exec(words) ?? []
