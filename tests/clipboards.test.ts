@@ -1,5 +1,6 @@
-import { readdir, readFile } from 'node:fs/promises'
+import { readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
 import type { Editor } from '@tiptap/core'
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -265,20 +266,33 @@ test.each([
   expect(await paste(given)).toBe(gives)
 })
 
-test('pictures that are pasted as data, or by an address that ends with the window, become files', async () => {
+test('pictures that are pasted as data, or by an address that ends with a window, become files', async () => {
   await open('Pasted')
+  const copied = join(application.profile, 'sun 1.svg')
+  await writeFile(copied, '<svg xmlns="http://www.w3.org/2000/svg"><g/></svg>')
   const address = await page.evaluate(() => {
     return URL.createObjectURL(new Blob(['<svg xmlns="http://www.w3.org/2000/svg"/>'], { type: 'image/svg+xml' }))
   })
   const html = await paste({
-    'text/html': `<img src="${pixel}" alt="dot.png"><img src="${address}" alt="moon.svg"><p>a <img src="${address}0"> b</p>`,
+    'text/html': `<img src="${pixel}" alt="dot.png"><img src="${address}" alt="moon.svg"><img src="${pathToFileURL(copied)}" alt="sun.svg"><p>a <img src="${address}0"> b</p>`,
   })
-  expect(html).not.toContain('blob:')
+  expect(html).not.toMatch(/blob:|file:/)
   expect(html).toContain('<p>a b</p>')
   await eventually(async () => {
     expect(await page.$eval('.ProseMirror', element => element.innerHTML.includes('data:image'))).toBe(false)
-    expect(await readdir(application.folder)).toEqual(expect.arrayContaining(['dot.png', 'moon.svg']))
+    expect(await readdir(application.folder)).toEqual(expect.arrayContaining(['dot.png', 'moon.svg', 'sun.svg']))
   })
+
+  // Only a paste may read there, not a page that names such a file.
+  await page.$eval(
+    '.ProseMirror',
+    (element, src) => {
+      const { editor } = element as unknown as { editor: Editor }
+      editor.commands.setContent(`<img src="${src}"><img src="${src}?pasted">`)
+    },
+    String(pathToFileURL(copied)),
+  )
+  await page.waitForFunction(() => document.querySelectorAll('.ProseMirror .missing').length === 2)
 })
 
 test('others get links, texts and pictures, and a page here what it was', async () => {

@@ -116,12 +116,12 @@ function isWithin(path: string, folder: string): boolean {
   return resolve(path) === folder || isBelow(path, folder)
 }
 
-function isBelow(path: string, folder: string): boolean {
+export function isBelow(path: string, folder: string): boolean {
   return isAbsolute(path) && resolve(path).startsWith(folder + sep)
 }
 
 /** Follows links, since one inside a vault can lead anywhere. For a new file the folder that will hold it counts. */
-async function isReallyBelow(path: string, folder: string): Promise<boolean> {
+export async function isReallyBelow(path: string, folder: string): Promise<boolean> {
   const [real, realFolder] = await Promise.all([realPathOfExisting(resolve(path)), realPathOfExisting(folder)])
   return real === realFolder || real.startsWith(realFolder + sep)
 }

@@ -6,6 +6,7 @@ import { scopedLogger } from '../log/scopedLogger'
 import type { HostPort } from '../requests/RequestTable'
 import { ValueFiles } from '../settings/ValueFiles'
 import { FileLayer } from './FileLayer'
+import { isTemporary } from './isTemporary'
 import { logFailures } from './logFailures'
 import { openFile } from './openFile'
 import { registerPickers } from './registerPickers'
@@ -32,7 +33,7 @@ export function installFileLayer(host: Host): FileLayer {
   }
   requests.register('system:createFolder', ({ path, folderName }) => layer.directory.createFolder(path, folderName))
   requests.register('system:openFile', path => openFile(path, layer, shell))
-  shell.serveImages(path => layer.isInVault(path))
+  shell.serveImages((path, isPasted) => (isPasted ? isTemporary(path) : layer.isInVault(path)))
   registerPickers(host, layer)
   requests.registerPort('importer-loader-port', port => serveImporter(port, layer))
   host.beforeQuit(() => layer.close())

@@ -28,8 +28,11 @@ export interface DesktopShell extends SystemServices {
   modifyRequests(modify: RequestModifier): void
   /** The address under which the application's pages find images on disk. The path of the file follows it. */
   readonly imagesAddress: string
-  /** `mayServe` decides about each of these files. Until it is given, none is served. */
-  serveImages(mayServe: (path: string) => Promise<boolean>): void
+  /**
+   * `mayServe` decides about each of these files. Until it is given, none is served. One is pasted if "?pasted" follows
+   * its path: no page can ask so, since a path that a page names is escaped.
+   */
+  serveImages(mayServe: (path: string, isPasted: boolean) => Promise<boolean>): void
   notify(notification: SystemNotification): void
   /** Takes back what still stands on the screen and reminds of nothing any more. */
   withdrawNotifications(isOver: (about: Reminded) => boolean): void

@@ -1,8 +1,10 @@
 import { Extension } from '@tiptap/core'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
+import { decodePath } from '@/shared/pageHtml/patterns'
 import { insertBlocks } from '../embeds/insertBlocks'
 import { languageOf } from '../embeds/code/languageOf'
+import { localFileAddress } from '../embeds/image/imageAddresses'
 import { readPicture } from '../embeds/image/readPicture'
 import { asPasted, ownCopy } from './pasting'
 import { readForeignFormulas } from './readForeignFormulas'
@@ -74,6 +76,7 @@ export function readForeignHtml(html: string): string {
   for (const picture of page.querySelectorAll<HTMLImageElement>('img[src^="blob:"]')) {
     picture.src = readPicture(picture.src) ?? ''
   }
+  readTemporaryPictures(page)
   writeStylesOut(page)
   tidyStyles(page.body)
   for (const mark of page.querySelectorAll('br.Apple-interchange-newline')) mark.remove()
@@ -89,4 +92,14 @@ export function readForeignHtml(html: string): string {
   shown.style.whiteSpace = 'pre-wrap'
   shown.append(...blocks)
   return shown.outerHTML
+}
+
+/** Word processors copy pictures as temporary files, which are gone when they close. The host reads no others for this. */
+function readTemporaryPictures(page: Document): void {
+  const { config } = window.hostBridge ?? {}
+  if (!config) return
+  for (const picture of page.querySelectorAll<HTMLImageElement>('img[src^="file:"]')) {
+    const address = localFileAddress(decodePath(picture.src), config)
+    picture.src = readPicture(`${address}?pasted`) ?? picture.src
+  }
 }

@@ -22,11 +22,11 @@ const imageTypes: Record<string, string> = {
 export class DiskImages {
   /** Every program on this machine can reach the port, but only our own pages are told this part of the address. */
   readonly address = `/vault-files/${randomBytes(24).toString('hex')}/`
-  mayServe: (path: string) => Promise<boolean> = () => Promise.resolve(false)
+  mayServe: (path: string, isPasted: boolean) => Promise<boolean> = () => Promise.resolve(false)
 
   async answer({ url = '' }: IncomingMessage, response: ServerResponse): Promise<void> {
-    const [path = ''] = url.slice(this.address.length).split('?')
-    const image = await this.read(path).catch(() => null)
+    const [path = '', query] = url.slice(this.address.length).split('?')
+    const image = await this.read(path, query === 'pasted').catch(() => null)
     if (!image) return void response.writeHead(404).end()
     response.writeHead(200, {
       'Content-Type': image.type,
@@ -39,11 +39,11 @@ export class DiskImages {
     response.end(image.bytes)
   }
 
-  private async read(encodedPath: string): Promise<{ type: string; bytes: Uint8Array } | null> {
+  private async read(encodedPath: string, isPasted: boolean): Promise<{ type: string; bytes: Uint8Array } | null> {
     const written = decodeURIComponent(encodedPath)
     const path = resolve(written)
     const type = imageTypes[extname(path).toLowerCase()]
-    if (!type || !isAbsolute(written) || !(await this.mayServe(path))) return null
+    if (!type || !isAbsolute(written) || !(await this.mayServe(path, isPasted))) return null
     return { type, bytes: await readFile(path) }
   }
 }
