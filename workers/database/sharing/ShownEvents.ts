@@ -77,8 +77,11 @@ export class ShownEvents {
   followEvent(vaultId: string, { obj, oldObj, source }: ChangeRecord<StoredEvent>): void {
     const event = obj ?? oldObj
     if (!event || typeof source === 'number') return
-    // The events of a calendar that is removed from velnor still take place.
-    for (const id of namesOf(event)) this.changed[source === TOLD_TO_ALL ? 'delete' : 'add'](id)
+    for (const id of namesOf(event)) {
+      // The events of a calendar that is removed from velnor still take place.
+      if (source === TOLD_TO_ALL) this.changed.delete(id)
+      else this.changed.add(id)
+    }
     if (this.isMentioned(vaultId, event)) this.lookAgain(vaultId)
   }
 
