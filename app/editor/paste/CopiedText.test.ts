@@ -8,6 +8,7 @@ import type { EditorContext } from '../EditorContext'
 import { CopiedText } from './CopiedText'
 import { withoutSigns } from './copiedLines'
 import { createOrdinaryClipboard } from './OrdinaryClipboard'
+import { readCopiedHtml } from './readCopiedHtml'
 
 const item = (line: string, below = '') => `<li><p>${line}</p>${below}</li>`
 const task = (words: string, stored = 'completed="false"') =>
@@ -61,4 +62,11 @@ test('others see half a list with its numbers, and no sign where only nested ite
     [2, ''],
     [0, ''],
   ])
+})
+
+test('what was written in a mail beside the box and the date of a task comes back with it', () => {
+  const { dom } = copy(`<ul>${task('|a', `completed="true" ${due}`)}${task('b|')}</ul>`)
+  const corrected = dom.innerHTML.replace('☑ </', 'Please ☑&nbsp;</').replace('AM</', 'AM to Bob</')
+  const lines = readCopiedHtml(corrected).querySelectorAll('li')
+  expect(Array.from(lines, ({ textContent }) => textContent)).toEqual(['Please a to Bob', 'b'])
 })

@@ -34,7 +34,7 @@ function drawTask(task: Element): void {
 
 function draw(text: string): Element {
   const element = document.createElement('span')
-  element.setAttribute(forOthers, '')
+  element.setAttribute(forOthers, text)
   element.append(text)
   return element
 }

@@ -11,7 +11,7 @@ export const ownCopy = 'data-copied-here'
 /** Names the element that a line has in a page, where other programs get another one. */
 export const lineElement = `${storedForm}-line`
 
-/** Marks what is there for other programs alone, such as the box of a task. */
+/** Marks what is there for other programs alone, such as the box of a task, and says what it was. */
 export const forOthers = `${storedForm}-for-others`
 
 /**

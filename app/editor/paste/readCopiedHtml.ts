@@ -12,8 +12,14 @@ export function readCopiedHtml(html: string): HTMLElement {
       if (areWords) body.replaceChildren(restored)
     }
   }
-  for (const element of body.querySelectorAll(`[${forOthers}]`)) element.remove()
+  for (const element of body.querySelectorAll(`[${forOthers}]`)) element.replaceWith(wordsBeside(element))
   return body
+}
+
+/** What somebody has written in a mail right beside a box or date is in its element, too. */
+function wordsBeside(element: Element): string {
+  const words = element.textContent.replace(/\s+/g, ' ').replace(element.getAttribute(forOthers)!, '')
+  return words.trim() && words
 }
 
 function isAlone({ textContent }: Element, body: HTMLElement): boolean {
