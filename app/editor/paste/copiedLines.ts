@@ -1,7 +1,7 @@
 import type { Node, ResolvedPos, Slice } from '@tiptap/pm/model'
-import { readPageWords } from '@/entities/page/plainPageWords'
-import { isList, TASK_NODE, writePageHtml } from '@/shared/pageHtml'
+import { isList, TASK_NODE } from '@/shared/pageHtml'
 import { copiedDateOf } from '../tasks/taskDate'
+import { textOfElement } from './textOfElement'
 
 interface Line {
   words: string
@@ -74,12 +74,4 @@ function wordsOfLine(block: Node): string | null {
 
 function textOf(block: Node, separator?: string): string {
   return block.textBetween(0, block.content.size, separator, textOfElement)
-}
-
-/** The text that stands for a link, formula or the like: its title or source. */
-export function textOfElement(node: Node): string {
-  return readPageWords(writePageHtml(node.type.schema.nodes.doc!.create(null, node)))
-    .map(({ text }) => text)
-    .join('')
-    .trim()
 }

@@ -1,6 +1,6 @@
 import type { Node } from '@tiptap/pm/model'
 import type { SelectionRange, Transaction } from '@tiptap/pm/state'
-import { textOfElement } from '../../paste/copiedLines'
+import { textOfElement } from '../../paste/textOfElement'
 
 /**
  * Prepares lines that become code. Code can only hold text, so links and formulas in them are replaced by their title
