@@ -46,7 +46,7 @@ beforeAll(async () => {
       'Line.md': `\`\`\`\n${'word '.repeat(90)}\n\`\`\`\n`,
       'Quote.md': '> energy\n> rain',
       'Guests.md': `${guestsWith('Cid')}\nhorses\n\n${guestsWith('Dan')}`,
-      ...Object.fromEntries(['Costs', 'Prices', 'Fares', 'Bills'].map(title => [`${title}.md`, costs])),
+      ...Object.fromEntries(['Costs', 'Prices', 'Fares', 'Bills', 'Tolls'].map(title => [`${title}.md`, costs])),
       'Replaced.md': 'energy\nrain',
       ...Object.fromEntries(beginnings.map(({ name, text }) => [`${name}.md`, text])),
     },
@@ -189,6 +189,19 @@ test.each([
   const line = await boxOf(page, '.ProseMirror td p')
   await write('a taxi to the harbour, since it rained')
   expect((await boxOf(page, '.ProseMirror td ::-p-text(a taxi)')).height).toBe(line.height)
+})
+
+test('a text has room in a table that somebody wrote in, also once the window is narrower', async () => {
+  await find('Tolls')
+  const line = '.ProseMirror td p'
+  await page.click(line)
+  await press('End')
+  await type(' to the sea')
+  const { height } = await boxOf(page, line)
+  await page.setViewport({ width: 700, height: 800 })
+  const narrow = await boxOf(page, line)
+  await page.setViewport(null)
+  expect(narrow.height).toBe(height)
 })
 
 test('in a table that was just filled, the border of a column follows the pointer, and those before it stay', async () => {

@@ -4,8 +4,8 @@ import { columnResizingPluginKey } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
 
 /**
- * The columns of a table stand still until a text in it needs another line. Then they fit their text anew. The widths are
- * on the screen alone. Those that were chosen by dragging belong to the page.
+ * The columns of a table stand still until a text in it needs another line, or the page has another width. Then they fit
+ * their text anew. The widths are on the screen alone. Those that were chosen by dragging belong to the page.
  *
  * Columns that fit anew move the text below them. At a press they never do, or other words would be selected.
  */

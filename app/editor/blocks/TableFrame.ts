@@ -12,6 +12,8 @@ import { releaseColumns } from './SteadyColumns'
 export class TableFrame extends TableView {
   // The engine changes the columns by itself, and tells nobody.
   private readonly observer = new MutationObserver(() => this.keepWidths())
+  /** The width of the page for which the columns were fitted. */
+  private room = 0
   /**
    * At each letter the browser paints all rows of a frame that may scroll, also those far below. So it only may where the
    * table is too wide.
@@ -19,7 +21,10 @@ export class TableFrame extends TableView {
   private readonly sizes = new ResizeObserver(() => {
     const { clientWidth } = this.dom
     // In a page that is hidden it has none, and comes back as it was scrolled.
-    if (clientWidth) this.dom.classList.toggle('fits', this.table.offsetWidth <= clientWidth)
+    if (!clientWidth) return
+    if (clientWidth !== this.room) releaseColumns(this.table)
+    this.room = clientWidth
+    this.dom.classList.toggle('fits', this.table.offsetWidth <= clientWidth)
   })
 
   constructor(...options: ConstructorParameters<typeof TableView>) {
