@@ -130,7 +130,8 @@ export class VaultImporter {
   importWatched(changes: WatchedChanges): Promise<boolean> {
     return this.run(async () => {
       const { entries, removed } = changes
-      const moves = [...changes.moves, ...(await this.findUnseenMoves(changes))]
+      const unseen = await this.findUnseenMoves(changes)
+      const moves = [...changes.moves, ...unseen]
       changes = { ...changes, moves }
       const moved = await this.findRealMoves(moves)
       await this.followOwedWrites(moved)
@@ -142,7 +143,8 @@ export class VaultImporter {
       // The host refuses to write at a path from which another program has just removed something, until the database
       // knows of it. Now it does, so these writes can be repeated.
       if (moves.length || removed.length) await settleOwedWrites(this.context, this.vault.id)
-      return isCrossed
+      // A folder takes all its pages along, also those whose files were deleted meanwhile.
+      return isCrossed || unseen.some(([, { isDirectory }]) => isDirectory)
     })
   }
 

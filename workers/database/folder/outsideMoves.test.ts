@@ -95,6 +95,22 @@ describe('what others move while the vault is open', () => {
     await vi.waitFor(() => expect(disk.read('Log.md')).toContain('![bay](Jobs/bay.png)'))
   })
 
+  test('a page that goes when git renames its folder is gone', async () => {
+    const files = { 'Work/Plan.md': plan, 'Work/Old.md': 'Long ago' }
+    for (const [path, content] of Object.entries(files)) disk.put(path, content)
+    await untilTold(async () => expect(await application.pages()).toHaveLength(4))
+    const { id } = (await application.folders()).find(({ name }) => name === 'Work')!
+    disk.put('Jobs/Plan.md', plan)
+    rmSync(disk.in('Work'), { recursive: true })
+    await untilTold(async () => expect((await byTitle('Plan'))?.filepath).toBe(disk.in('Jobs/Plan.md')))
+    expect(await application.folders()).toContainEqual(expect.objectContaining({ id, name: 'Jobs' }))
+    const isGone = async () => {
+      await application.follow()
+      return !(await byTitle('Old'))
+    }
+    await vi.waitUntil(isGone, { timeout: 20_000 })
+  }, 40_000)
+
   test('a new file with the words of a template is no page that has gone', async () => {
     const template = 'Who was there?\n\nWhat was said?\n\nWho does what?'
     for (const name of ['Monday', 'Tuesday', 'Friday']) disk.put(`${name}.md`, template)
