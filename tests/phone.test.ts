@@ -232,7 +232,7 @@ test('on Android a held Backspace does between lines what the key does', async (
 })
 
 test('on Android Backspace below a picture selects it, and a composed word goes below', async () => {
-  await write('<img src="/none.png"><p>two</p>')
+  await write('<img src="/none.png"><pre><code>two</code></pre>')
   await deleteBackward()
   const isSelected = () =>
     phone.page.$eval('.ProseMirror', element => (element as unknown as { editor: Editor }).editor.isActive('image'))
@@ -243,7 +243,7 @@ test('on Android Backspace below a picture selects it, and a composed word goes 
       selectionStart: text.length,
       selectionEnd: text.length,
     })
-  await eventually(async () => expect(await read()).toContain('doc(image, paragraph("wo"), paragraph("two")'))
+  await eventually(async () => expect(await read()).toContain('doc(image, paragraph("wo"), codeBlock("two")'))
 })
 
 test("a tap on a task's date opens its sheet without the keyboard", async () => {

@@ -27,8 +27,7 @@ export const SelectedEmbeds = Extension.create({
       props: {
         decorations,
         handleTextInput: (view, _from, _to, text) => writeBelow(view, text),
-        // The browser would begin the word where the block is.
-        handleDOMEvents: { compositionstart: view => void writeBelow(view, '') },
+        handleDOMEvents: { compositionstart: composeBelow },
       },
     }),
   ],
@@ -48,6 +47,16 @@ function writeBelow({ state, dispatch }: EditorView, text: string): boolean {
   tr.insertText(text, to + 1).setSelection(TextSelection.create(tr.doc, to + 1 + text.length))
   dispatch(tr.scrollIntoView())
   return true
+}
+
+/**
+ * The browser would begin the word where the block is. In a new empty line it can lose its place, and write the first
+ * letter twice. So the word replaces a blank.
+ */
+function composeBelow(view: EditorView): void {
+  if (!writeBelow(view, ' ')) return
+  const { doc, selection, tr } = view.state
+  view.dispatch(tr.setSelection(TextSelection.create(doc, selection.from - 1, selection.from)))
 }
 
 function decorations({ doc, selection }: EditorState): DecorationSet | null {
