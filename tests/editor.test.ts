@@ -629,6 +629,8 @@ test.each([
   { keys: ['"[it](paper.pdf) x"'], on: '<p>|</p>', gives: '<p><a paper.pdf>it</a> x</p>' },
   { keys: ['"see [1](p.12) x"'], on: '<p>|</p>', gives: '<p>see [1](p.12) x</p>' },
   { keys: ['"[[paper.pdf]] x"'], on: '<p>|</p>', gives: '<p><a Scans/paper.pdf>paper.pdf</a> x</p>' },
+  { keys: ['"![[paper.pdf]] x"'], on: '<p>|</p>', gives: '<p>![[paper.pdf]] x</p>' },
+  { keys: ['"[[later.pdf]] x"'], on: '<p>|</p>', gives: '<p>[[later.pdf]] x</p>' },
   { keys: ['"a <kbd>Esc</kbd>b"'], on: '<p>|</p>', gives: '<p>a <kbd>Esc</kbd>b</p>' },
 ])('$keys on $on', async ({ keys, on, gives }) => {
   await write(on)
@@ -1220,7 +1222,7 @@ test('a click on a link opens it once, or the page whose file it names', async (
   await eventually(() => expect(openAddress).toHaveBeenLastCalledWith('https://c.example/'))
 
   // It lies in another folder.
-  await write('<p><a href="paper.pdf">li|nk</a></p>')
+  await write('<p><a href="Old/paper.pdf">li|nk</a></p>')
   await press('Alt+Enter')
   const paper = join(application.folder, 'Scans/paper.pdf')
   await eventually(() => expect(openAddress).toHaveBeenLastCalledWith(paper))

@@ -32,7 +32,8 @@ const badges = [
 ].join('\n\n')
 const sharedDiagram = (...lines: string[]) => `First.\n\n${fenced(...lines)}\n\nLast.\n`
 const fenced = (...lines: string[]) => `\`\`\`mermaid\n${['graph TD', ...lines].join('\n')}\n\`\`\``
-const others = '![[paper.pdf]]\n\n![scan](paper.pdf#page=2)\n\n![[talk.wav]]\n\n- ![[Bill #1.pdf]]\n'
+const others =
+  '![[paper.pdf|The paper]]\n\n![scan](paper.pdf#page=2)\n\n![](art/talk.wav)\n\n- ![[Bill #1.pdf]]\n- [[paper.pdf|it]]\n'
 const openedAddresses: string[] = []
 
 beforeAll(async () => {
@@ -394,11 +395,13 @@ test('notes of another program show the images of their folder, and none from ou
   await expectCount('.missing', 1)
 })
 
-test('an embedded file that is no picture is a link to it, and its text stays', async () => {
+test('a file that is no picture is a link where a page embeds or names it, and its text stays', async () => {
   await open('Others')
-  await expectCount('.file-link', 4)
+  await expectCount('.file-link', 5)
+  const words = await page.$$eval('.file-link', links => links.map(({ textContent }) => textContent))
+  expect(words).toEqual(['The paper', 'scan', 'talk.wav', 'Bill #1.pdf', 'it'])
   for (const link of await page.$$('.file-link')) await link.click()
-  const names = ['Bill #1.pdf', 'paper.pdf', 'paper.pdf', 'talk.wav']
+  const names = ['Bill #1.pdf', 'paper.pdf', 'paper.pdf', 'paper.pdf', 'talk.wav']
   const paths = names.map(name => join(application.folder, 'art', name))
   await eventually(() => expect(openedAddresses.toSorted()).toEqual(paths))
   openedAddresses.length = 0

@@ -1,6 +1,7 @@
 import type { AppServices } from '@/services'
 import { findAddressedFile } from '@/shared/pageHtml/patterns'
 import type { Document } from '@/shared/records'
+import { lastSegment } from '@/shared/vaultFolder'
 import { escapePath, pathBetween } from '@/shared/vaultFolder/addresses'
 import { useDocumentStore, useVaultStore } from '@/store'
 import { tellFailure } from '@/store/records/tellFailure'
@@ -19,7 +20,8 @@ export function openLinkedFile(services: AppServices, address: string, from: Doc
 
 /** Opens the file that an address means as that of a picture does: exactly there, else the nearest of that name. */
 export async function openNearestFile(services: AppServices, address: string, from: Document): Promise<void> {
-  const found = await findFileAddress(address, from)
+  // One that was moved to another folder still has its name.
+  const found = (await findFileAddress(address, from)) ?? (await findFileAddress(lastSegment(address, '/'), from))
   const page = found && useDocumentStore().byAddress(found, from)
   if (page) return openLinkedPage(services, page)
   const file = found && findAddressedFile(found, useDocumentStore().filePath(from))

@@ -4,7 +4,13 @@ import { Plugin, PluginKey, Selection, type EditorState, type Transaction } from
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import type { Editor } from '@tiptap/vue-3'
 import { h, render } from 'vue'
-import { findPictures, imageFile, mayHoldPictures, type Picture } from '@/shared/pageHtml/patterns'
+import {
+  findPictures,
+  imageFile,
+  mayHoldPictures,
+  type Picture,
+  type WrittenReference,
+} from '@/shared/pageHtml/patterns'
 import type { EditorContext } from '../../EditorContext'
 import { usualFile } from '../../links/usualFile'
 import { addressesIn } from '../../marks/followDefinitions'
@@ -75,7 +81,10 @@ function textsIn(block: Node): TextPart[] {
   return texts
 }
 
-const isFile = (name: string) => imageFile.test(name) || usualFile.test(name)
+/** `[[paper.pdf]]` leads to the file as `![[paper.pdf]]` does. */
+function isFile({ target, isPicture }: WrittenReference): boolean {
+  return usualFile.test(target) ? isPicture || isOtherFile(target) : isPicture && imageFile.test(target)
+}
 
 function findInPage(doc: Node): Picture[] {
   const texts = textsIn(doc)

@@ -5,5 +5,5 @@ export function isOtherFile(address: string): boolean {
   const names = [address, address.split(/[?#]/, 1)[0]!]
   const isPath = isSafeAddress(address) && !/^[a-z][\w+.-]*:/i.test(address)
   const isFile = isPath && names.some(name => /\.\w+$/.test(name))
-  return Boolean(window.hostBridge) && isFile && !names.some(name => imageFile.test(name))
+  return isFile && !names.some(name => imageFile.test(name))
 }

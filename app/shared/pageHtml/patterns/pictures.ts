@@ -1,4 +1,5 @@
 import { sortBy, unescape } from 'lodash-es'
+import { ownWordsOf } from '../linkWords'
 import { readDefinition } from './definitions'
 import { findWrittenReferences, type WrittenReference } from './writtenReferences'
 
@@ -35,14 +36,14 @@ export function findAddresses(lines: Iterable<string>): Addresses {
 }
 
 export function mayHoldPictures(text: string): boolean {
-  return text.includes('![') || (text.includes('<') && /<img\s/i.test(text))
+  return text.includes('![') || text.includes('[[') || (text.includes('<') && /<img\s/i.test(text))
 }
 
-/** `isShown` is asked for names such as `![[bay.png]]`, since `![[Plan]]` shows a page. */
+/** `isShown` is asked about names such as `![[bay.png]]`, since `![[Plan]]` shows a page. */
 export function findPictures(
   text: string,
   addresses: Addresses,
-  isShown = (name: string): boolean => imageFile.test(name),
+  isShown = ({ target, isPicture }: WrittenReference): boolean => isPicture && imageFile.test(target),
 ): Picture[] {
   if (!mayHoldPictures(text)) return []
   const written = findWrittenReferences(text)
@@ -51,12 +52,12 @@ export function findPictures(
     by === 'label' ? addresses.get(target.trim().replace(/\s+/g, ' ').toLowerCase()) : target
 
   const pictures = written.flatMap((picture): Picture[] => {
-    const src = picture.isPicture ? hrefOf(picture) : undefined
-    if (!src || (picture.by === 'name' && !isShown(src))) return []
+    const src = (picture.by === 'name' ? isShown(picture) : picture.isPicture) ? hrefOf(picture) : undefined
+    if (!src) return []
     const { from, to, tag, words = '' } = picture
     if (tag) return readImageTag(text, from, tag, src)
-    const [, alt = picture.by === 'name' ? '' : words, width] = wordsWithWidth.exec(words) ?? []
-    const shown = { src, alt, ...(width && { width }) }
+    const [, written = words, width] = wordsWithWidth.exec(words) ?? []
+    const shown = { src, alt: picture.by === 'name' ? ownWordsOf(written) : written, ...(width && { width }) }
     const around = links.get(from - 1)
     return around?.words === text.slice(from, to) && !around.isPicture
       ? [{ ...shown, from: around.from, to: around.to, href: hrefOf(around) ?? null }]
