@@ -1,10 +1,9 @@
 import { readdir, rmdir } from 'node:fs/promises'
 import { basename, dirname, join, sep } from 'node:path'
-import { FOLDER_CONFIG_FILE, pathCandidates, ReservedPaths, type FileOutcome } from '@/shared/vaultFolder'
+import { FOLDER_CONFIG_FILE, ReservedPaths, type FileOutcome } from '@/shared/vaultFolder'
 import { isMissing, outcomeOf } from './FileError'
-import { moveEntry } from './moveFile'
-import { createFolders, exists, isTemporaryFile, lstatIfThere, refuseIfMoved } from './replaceFile'
-import type { VaultFolder, VaultFolders } from './VaultFolders'
+import { isTemporaryFile, lstatIfThere, refuseIfMoved } from './replaceFile'
+import type { VaultFolders } from './VaultFolders'
 
 interface Removal {
   vaultId?: string
@@ -30,20 +29,22 @@ export class FileRemover {
   }
 
   /**
-   * Moves a directory to the trash with `files`, which the person has agreed to delete. Other programs can put files
-   * into it until the last moment. These stay, with the directory around them, and the watcher reports them.
+   * Moves a directory to the trash with `files`, which the person has agreed to delete. What other programs have put
+   * into it stays, with the directory around it, and the watcher reports it.
+   *
+   * Otherwise the directory goes as a whole, from its own place: the trash brings it back there, and its pages are known
+   * by their paths.
    */
   async trashFolder({ vaultId, filepath, files = [] }: Removal): Promise<FileOutcome> {
     if (!filepath) return { filepath: '' }
     const givenUp = new ReservedPaths(files)
-    return this.remove(filepath, vaultId, async vault => {
+    return this.remove(filepath, vaultId, async () => {
       const found = await listContents(filepath)
       const staying = found.filter(path => !mayGo(path, givenUp))
       // A directory in which something stays keeps its settings.
       const isLeft = (path: string) => staying.some(other => other.startsWith(dirname(path) + sep))
       const going = found.filter(path => givenUp.has(path) || !isLeft(path))
-      if (going.length > 0)
-        await (staying.length > 0 ? this.moveToTrash(going) : this.trashWhole(vault, filepath, givenUp))
+      if (going.length > 0) await this.moveToTrash(staying.length > 0 ? going : [filepath])
       await removeEmpty(filepath)
     })
   }
@@ -58,55 +59,24 @@ export class FileRemover {
     })
   }
 
-  remove(
-    filepath: string,
-    vaultId: string | undefined,
-    work: (vault: VaultFolder) => Promise<void>,
-  ): Promise<FileOutcome> {
+  remove(filepath: string, vaultId: string | undefined, work: () => Promise<void>): Promise<FileOutcome> {
     return outcomeOf(filepath, async () => {
       const vault = await this.folders.forWriting(filepath, vaultId)
       await vault.inTurn(async () => {
         const stats = await lstatIfThere(filepath)
         if (!stats) refuseIfMoved(vault, filepath)
         else if (vault.register.isOtherFolder(filepath, stats)) return
-        else await work(vault)
+        else await work()
         vault.register.registerDelete(filepath)
         for (const { path } of await findAll(filepath)) vault.register.onMissed(path)
       })
     })
-  }
-
-  /**
-   * Moves the whole directory at once, so that a person can restore it from the trash as it was. It is renamed first: a
-   * program that saves into "Trip" at this moment does not write into a directory that is about to go.
-   */
-  private async trashWhole(vault: VaultFolder, directory: string, givenUp: ReservedPaths): Promise<void> {
-    const aside = await findFree(`${directory} (deleted)`)
-    moveEntry(vault, directory, aside)
-    try {
-      for (const path of await listContents(aside)) {
-        const place = directory + path.slice(aside.length)
-        if (mayGo(place, givenUp)) continue
-        await createFolders(vault, dirname(place))
-        moveEntry(vault, path, await findFree(place))
-      }
-      await this.moveToTrash([aside])
-      vault.register.registerDelete(aside)
-    } catch (error) {
-      if (!(await exists(directory))) moveEntry(vault, aside, directory)
-      throw error
-    }
   }
 }
 
 function mayGo(path: string, givenUp: ReservedPaths): boolean {
   const name = basename(path)
   return givenUp.has(path) || droppings.includes(name) || isTemporaryFile(name)
-}
-
-async function findFree(path: string): Promise<string> {
-  for (const free of pathCandidates(path, '', sep)) if (!(await exists(free))) return free
-  throw new Error('There is always another number')
 }
 
 interface Found {

@@ -348,7 +348,7 @@ test.each([
   expect(vault.files()).toEqual(left)
 })
 
-test('what another program puts into a folder until it is in the trash is there, and told', async () => {
+test('what another program has put into a folder that is deleted stays, also what it adds meanwhile, and is told', async () => {
   vault.put('Old/Plan.md', 'mine')
   await vault.watch()
   let count = 0

@@ -1,5 +1,7 @@
 import { execFileSync } from 'node:child_process'
-import { rmSync } from 'node:fs'
+import { readdirSync, renameSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { TestVault } from '../../../host/files/TestVault'
 import { FolderApplication } from '../../../tests/harness/FolderApplication'
@@ -96,7 +98,25 @@ test.each([
   await untilBothSay(kept)
 })
 
-test('a page and a folder that come back have what no file says', async () => {
+test.each([
+  {
+    name: 'after another program has removed them',
+    remove: () => rm(disk.in('Garden'), { recursive: true }),
+    bringBack: () => disk.put('Garden/Plan.md', 'Sow\nWater\n'),
+  },
+  {
+    name: 'from the trash',
+    remove: () =>
+      application.window.ask('database delete', {
+        table: 'projects',
+        payload: { vaultId: disk.id, entity: { id: 'garden' } },
+      }),
+    bringBack: () => {
+      const trash = join(disk.outside, 'trash')
+      for (const name of readdirSync(trash)) renameSync(join(trash, name), disk.in(name))
+    },
+  },
+])('a page and a folder that come back $name have what no file says', async ({ remove, bringBack }) => {
   const { id, createdAt } = await theOnlyPage()
   const folder = { id: 'garden', order: 3 }
   await application.window.save(disk.id, 'projects', { ...folder, ...{ name: 'Garden', type: 'folder' } })
@@ -114,9 +134,10 @@ test('a page and a folder that come back have what no file says', async () => {
       },
       { timeout: 10_000 },
     )
-  rmSync(disk.in('Garden'), { recursive: true })
+  await remove()
   await follow(0)
-  disk.put('Garden/Plan.md', 'Sow\nWater\n')
+  await application.window.controller.folders.settleOwedWrites(disk.id)
+  bringBack()
   await follow(1)
   expect(await theOnlyPage()).toMatchObject({ id, createdAt, ...unfiled })
   expect(await application.folders()).toMatchObject([folder])
