@@ -77,7 +77,7 @@ test('a label is renamed and merged in the files, and nowhere in code, and their
   await closeSettings()
 })
 
-test('the focus stays in the settings when what had it is deleted', async () => {
+test('a label is deleted from the files and leaves its sentences whole, and the focus stays in the settings', async () => {
   const { page } = application
   const deleteButton = '[aria-label="Delete #workshop"]'
   await openTab('Labels')
@@ -92,6 +92,8 @@ test('the focus stays in the settings when what had it is deleted', async () => 
   await page.waitForSelector('[aria-label="Delete Label"]')
   await press('Shift', 'Enter')
   await page.waitForSelector(deleteButton, { hidden: true })
+  await eventually(async () => expect(await read('Plan.md')).toContain('in the workshop, `#work`'))
+  await eventually(async () => expect(await read('Chores.md')).toBe('- [ ] sweep \n'))
   await press('Tab')
   await page.waitForFunction(dialog => document.activeElement?.closest(dialog), {}, settings)
   await closeSettings()

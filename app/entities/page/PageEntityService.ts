@@ -2,7 +2,7 @@ import { withScheme } from '@/shared/addresses'
 import { isEqual, upperFirst } from 'lodash-es'
 import type { PageStatus } from '@/shared/constants'
 import { toDailyDocTitle } from '@/shared/dates'
-import { findLabels } from '@/shared/pageHtml/patterns'
+import { renameLabel } from '@/shared/pageHtml/patterns'
 import type { Document, Task } from '@/shared/records'
 import { readRecurringExceptions } from '@/shared/recurringExceptions'
 import { renameHeaderLabel } from '@/shared/vaultFolder/headerLabels'
@@ -202,14 +202,7 @@ export class PageEntityService extends PageContentService {
     if (renamedHeader !== yamlHeader) await this.store.update({ id: pageId, yamlHeader: renamedHeader, meta })
     if (!content) return
 
-    let renamed = ''
-    let position = 0
-    for (const { label, index } of findLabels(content)) {
-      if (label !== oldLabel) continue
-      renamed += content.slice(position, index) + (newLabel ?? '')
-      position = index + oldLabel.length
-    }
-    renamed += content.slice(position)
+    const renamed = renameLabel(content, oldLabel, newLabel)
     if (renamed === content) return
     await this.store.update({ id: pageId, content: renamed, updateId: crypto.randomUUID(), meta })
   }

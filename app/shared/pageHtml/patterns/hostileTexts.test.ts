@@ -59,6 +59,7 @@ const readers: Record<string, (text: string) => unknown> = {
   isSafeImageAddress: patterns.isSafeImageAddress,
   readDefinition: patterns.readDefinition,
   extractLabels: patterns.extractLabels,
+  renameLabel: text => patterns.renameLabel(text, '#a', null),
   findLinkedPage: text => patterns.findLinkedPage(text, [], { filepath: 'a/b.md' }, 'a'),
   findPictures: text => patterns.findPictures(text, patterns.findAddresses([text])),
   collectPictureAddresses: patterns.collectPictureAddresses,

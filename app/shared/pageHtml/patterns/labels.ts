@@ -1,4 +1,5 @@
 import { labelPatterns } from '../../labels'
+import { plainWords } from '../plainWords'
 import { codeIn } from './codeSpans'
 import { definitionPattern } from './definitions'
 
@@ -9,6 +10,7 @@ export interface FoundLabel {
 }
 
 const labelHere = new RegExp(labelPatterns.label.source, 'uy')
+const lineEnd = /<(?:\/(?:p|h\d|div)|br)\b/
 
 /** The labels of a page in the order of its text, repeated ones too. In code and in addresses there are none. */
 export function findLabels(html: string): FoundLabel[] {
@@ -49,6 +51,33 @@ function isDefinition(html: string, start: number): boolean {
   if (!html.endsWith('<p>', start) || html.endsWith('<li><p>', start)) return false
   const end = html.indexOf('<', start)
   return html.startsWith('</p>', end) && definitionPattern.test(html.slice(start, end))
+}
+
+/**
+ * The page with another name for a label, or without it. Where words follow it in its line, as in "Met the #client today",
+ * it is a part of the sentence, and only its "#" goes.
+ */
+export function renameLabel(html: string, label: string, newLabel: string | null): string {
+  let renamed = ''
+  let renamedFrom = html.length
+  let nextLabel = html.length
+  let isInSentence = false
+  // From the end, since what follows a label decides.
+  for (const { label: found, index } of findLabels(html).toReversed()) {
+    const [line = '', ...lines] = html.slice(index + found.length, nextLabel).split(lineEnd)
+    isInSentence = /[\p{L}\p{N}]/u.test(plainWords(line)) || (isInSentence && lines.length === 0)
+    nextLabel = index
+    if (found !== label) continue
+
+    const name = newLabel ?? (isInSentence ? label.slice(1) : '')
+    let [from, to] = [index, index + label.length]
+    // One of the blanks around it goes along.
+    if (!name && /\s/.test(html.charAt(from - 1))) from--
+    else if (!name && /\s/.test(html.charAt(to))) to++
+    renamed = name + html.slice(to, renamedFrom) + renamed
+    renamedFrom = from
+  }
+  return html.slice(0, renamedFrom) + renamed
 }
 
 /** The labels of a page, each once. */

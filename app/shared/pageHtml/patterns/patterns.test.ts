@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { collectContentIds, extractLabels, isSafeAddress, referencePatterns } from '.'
+import { collectContentIds, extractLabels, isSafeAddress, referencePatterns, renameLabel } from '.'
 
 test.each([
   { name: 'after a tag, a blank and at the start', html: '#a <p>#b and #c</p>', labels: ['#a', '#b', '#c'] },
@@ -30,6 +30,17 @@ test.each([
   { name: 'after a fence that never closes', html: '<p>```</p><p>#a <code>#b</code></p>', labels: ['#a'] },
 ])('labels are found $name', ({ html, labels }) => {
   expect(extractLabels(html)).toEqual(labels)
+})
+
+test.each([
+  { place: 'within a sentence', html: 'Met the #a today', left: 'Met the a today' },
+  { place: 'before a link', html: 'Ask #a <vue-document title="Ann">', left: 'Ask a <vue-document title="Ann">' },
+  { place: 'at the end of a line', html: 'Call Ann #a<br>at #a noon #a', left: 'Call Ann<br>at a noon' },
+  { place: 'among others', html: 'Call Ann #b #a #c', left: 'Call Ann #b #c' },
+  { place: 'before others alone', html: '#a #b', left: '#b' },
+  { place: 'in code, or as the beginning of another', html: '#a/b <code>#a</code>', left: '#a/b <code>#a</code>' },
+])('a label that is deleted $place takes no other word and no blank along', ({ html, left }) => {
+  expect(renameLabel(`<p>${html}</p><p>Next</p>`, '#a', null)).toBe(`<p>${left}</p><p>Next</p>`)
 })
 
 test('references are found by id, whatever the quotes, but not those still to be made', () => {
