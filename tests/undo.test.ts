@@ -91,6 +91,19 @@ test('what takes over 200 letters of a page leaves a version of it, undo too, an
   await eventually(async () => expect((await versionsOf('Thoughts')).join()).toContain('step39'))
 })
 
+test('a short note that one letter replaces leaves a version, and a sentence that is written anew leaves none', async () => {
+  await page.evaluate(() => window.services.entities.page.create({ title: 'Garage', content: '' }))
+  await openPage(page, 'Garage')
+  await page.locator('.ProseMirror').click()
+  const note = 'Tyres are at Baumann, box 114.\nDoor code 5582, ring twice.\nPay 86 in cash.'
+  for (const text of ['Dear John, thanks for your letter', note, 'x']) {
+    await press('Control+a')
+    await page.keyboard.type(text)
+  }
+  await eventually(async () => expect((await versionsOf('Garage')).join()).toContain('5582'))
+  expect((await versionsOf('Garage')).join()).not.toContain('John')
+})
+
 test('a day that was left comes back with undo', async () => {
   await page.locator('nav ::-p-text(My Day)').click()
   await page.locator('.ProseMirror').click()
