@@ -196,6 +196,21 @@ test('a file that appears for an empty day is what the day shows', async () => {
   await expectDay(tomorrow, 'From elsewhere')
 })
 
+test('the menu beside its title brings back what a day said before', async () => {
+  const tomorrow = addDays(today, 1)
+  await page.click('.ProseMirror')
+  await pressTogether(page, 'Control', 'a')
+  await page.keyboard.type('k')
+  await expectInFile(fileOf(tomorrow), /^k$/m)
+  await page.click('h1 [aria-label="Options of the page"]')
+  const choice = await page.waitForSelector('[role=menu] ::-p-text(Version History)')
+  expect(await page.$('[role=menu] ::-p-text(Delete)')).toBeNull()
+  await choice!.click()
+  await page.locator('.version-history ::-p-text(Restore)').click()
+  await page.locator('.confirm-dialog .primary').click()
+  await expectDay(tomorrow, 'From elsewhere')
+})
+
 test('an hour that is typed on the page of a coming day is meant there', async () => {
   const tomorrow = addDays(today, 1)
   await page.click('.ProseMirror')
