@@ -2,6 +2,7 @@ import { appendFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { boxOf } from './harness/boxOf'
 import { eventually } from './harness/eventually'
 import { exposeServices } from './harness/exposeServices'
 import { openFirstVault } from './harness/openFirstVault'
@@ -13,7 +14,14 @@ let page: Page
 
 beforeAll(async () => {
   application = await startApplication({
-    files: { 'Plan.md': '', 'Other.md': 'other', 'Third.md': '', 'Fourth.md': '' },
+    files: {
+      'Plan.md': '',
+      'Other.md': 'other',
+      'Third.md': '',
+      'Fourth.md': '',
+      'Trips/Rome.md': 'see [[Fifth]]',
+      'Fifth.md': '',
+    },
   })
   page = application.page
   await openFirstVault(page)
@@ -31,6 +39,33 @@ async function press(...strokes: string[]): Promise<void> {
 
 const holds = (text: string) =>
   eventually(async () => expect(await page.$eval('.ProseMirror', ({ textContent }) => textContent)).toBe(text))
+
+/** As the keys of a keyboard: where the page leaves them to the browser, that undoes too. */
+async function undo(): Promise<void> {
+  await page.keyboard.down('Control')
+  await page.keyboard.press('z', { commands: ['undo'] })
+  await page.keyboard.up('Control')
+}
+
+async function writeMore(): Promise<void> {
+  await openPage(page, 'Other')
+  await page.locator('.ProseMirror').click()
+  await press('Control+End')
+  await page.keyboard.type(' and more')
+}
+
+const rowOf = (title: string) => `[aria-label="Pages"] [role="treeitem"][title="${title}"]`
+
+async function choose(title: string, choice: string): Promise<void> {
+  await page.click(rowOf(title), { button: 'right' })
+  await page.locator(`[role="menu"] ::-p-text(${choice})`).click()
+}
+
+async function deleteAsked(title: string): Promise<void> {
+  await choose(title, 'Delete')
+  await page.locator('.confirm-dialog footer button').click()
+  await page.waitForSelector('.confirm-dialog', { hidden: true })
+}
 
 const versionsOf = (title: string) =>
   page.evaluate(async title => {
@@ -137,12 +172,52 @@ test('what was typed last stays when its tab is closed, also where another group
   })
 })
 
+test.each([
+  {
+    deed: 'a page was moved',
+    act: async () => {
+      const { x, y } = await boxOf(page, rowOf('Other'))
+      const below = await boxOf(page, rowOf('Third'))
+      await page.mouse.move(x + 40, y + 10)
+      await page.mouse.down()
+      await page.mouse.move(below.x + 40, below.y + below.height - 2, { steps: 5 })
+      await page.mouse.up()
+    },
+  },
+  { deed: 'a page was pinned', act: () => choose('Fourth', 'Pin to Sidebar') },
+  {
+    deed: 'a page was renamed',
+    act: async () => {
+      await choose('Fourth', 'Rename')
+      await page.waitForSelector('.name-field:focus')
+      await page.keyboard.type('Sixth\n')
+      await page.waitForSelector('.ProseMirror:focus')
+    },
+  },
+  { deed: 'a linked page was deleted', act: () => deleteAsked('Fifth') },
+  { deed: 'a folder was deleted', act: () => deleteAsked('Trips') },
+])('once $deed in the sidebar, undo leaves the text alone until the next click', async ({ act }) => {
+  await writeMore()
+  await act()
+  await undo()
+  await undo()
+  await holds('other and more')
+  await page.click(rowOf('Other'))
+  await undo()
+  await holds('other')
+})
+
+test('undo is for the text after a menu of the sidebar was closed without a choice', async () => {
+  await writeMore()
+  await page.click(rowOf('Third'), { button: 'right' })
+  await page.waitForSelector('[role="menuitem"]')
+  await page.click('.context-menu-backdrop')
+  await undo()
+  await holds('other')
+})
+
 test('undo in the search bar changes nothing in the page behind it', async () => {
-  const undo = () => page.keyboard.press('z', { commands: ['undo'] })
-  await openPage(page, 'Other')
-  await page.locator('.ProseMirror').click()
-  await press('Control+End')
-  await page.keyboard.type(' and more')
+  await writeMore()
   await press('Control+k')
   await page.waitForFunction(() => document.activeElement?.localName === 'input')
   await page.keyboard.type('x')

@@ -1,5 +1,9 @@
+import { plainKeyOf } from '@/shared/plainKeyOf'
 import { isBelowLayer } from '../layers/layerStack'
 import { fieldAt } from './fields'
+
+/** Whether what was done last has changed no text. A page was moved, for example. */
+let isOtherUndoMeant = false
 
 /**
  * Once a field has nothing left to undo, the browser goes on in the one that was written in before. Ctrl+Z in the search
@@ -16,4 +20,22 @@ export function undoInOwnField(): void {
     event.stopImmediatePropagation()
   }
   window.addEventListener('beforeinput', keep, { capture: true })
+  window.addEventListener('keydown', followKey, { capture: true })
+  window.addEventListener('mousedown', () => (isOtherUndoMeant = false), { capture: true })
+}
+
+/**
+ * Called when something was done with a page or folder beside its text. Whoever presses Ctrl+Z next means that, and would
+ * take words out of the open page instead. So it does nothing until another key or a click.
+ */
+export function keepTextFromUndo(): void {
+  isOtherUndoMeant = true
+}
+
+function followKey(event: KeyboardEvent): void {
+  const { key, ctrlKey, metaKey, altKey } = event
+  if (/^(?:Shift|Control|Alt|Meta)/.test(key)) return
+  const isUndo = (ctrlKey || metaKey) && !altKey && /^[yz]$/.test(plainKeyOf(event))
+  if (!isUndo) isOtherUndoMeant = false
+  else if (isOtherUndoMeant) event.preventDefault()
 }

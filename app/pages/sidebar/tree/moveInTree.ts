@@ -1,5 +1,6 @@
 import type { AppServices } from '@/services'
 import { useDocumentStore, useFolderStore, useSidebarStore, type SidebarNode } from '@/store'
+import { keepTextFromUndo } from '@/ui/focus/undoInOwnField'
 import type { TreeDrop } from './findDrop'
 import { orderDropped } from './orderDropped'
 
@@ -35,6 +36,7 @@ interface Place {
 
 /** To move a page is not to work on it: its time of change stays. */
 export function storePlace({ id, type, order, parentId }: Place): Promise<void> {
+  keepTextFromUndo()
   if (type === 'folder') return useFolderStore().update({ id, order, ...(parentId !== undefined && { parentId }) })
   const projectId = parentId === undefined ? {} : { projectId: parentId }
   return useDocumentStore().update({ id, order, ...projectId, meta: { omitUpdate: true } })
