@@ -414,6 +414,20 @@ test('an image that the cloud refuses keeps its bytes, holds up nothing and goes
   await expect.poll(() => laptop.files()['tram.png'], patiently).toBe('bytes')
 })
 
+test('what a proxy answers with "200 OK" in place of the backend is not taken for stored', async () => {
+  const { laptop, phone } = await start()
+  phone.line.fault = ({ path }) => (path.includes('/documents') ? { status: 200 } : undefined)
+  const written = phone.line.writes.length
+  await phone.save('documents', { id: 'plan', content: '<p>plan, and words</p>' })
+  await phone.save('documents', page('new'))
+  await vi.waitUntil(() => phone.line.writes.length > written, patiently)
+  await phone.window.quiet()
+
+  phone.line.fault = () => undefined
+  await laptop.save('documents', { id: 'plan', pinned: true })
+  await agreeOn('documents', [{ id: 'new' }, { content: '<p>plan, and words</p>', pinned: true }])
+})
+
 test.each([
   { way: 'says so', status: 413 },
   { way: 'hangs up', status: 0 },

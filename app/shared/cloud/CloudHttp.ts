@@ -81,11 +81,18 @@ export class CloudHttp {
     if (size > largestBody) return { status: tooLarge, statusText: 'ERR_TOO_LARGE', date: Date.now(), data: null }
     if (size > 0) headers['Content-Type'] = 'application/json'
 
-    const request = { method, headers, body: sent, timeout: timeout ?? uploadTime(size) }
+    // A browser can keep a proxy's refusal for good. Only bytes that a stamp names are worth keeping.
+    const cache = method === 'GET' && !query['dataStamp'] ? 'no-store' : 'default'
+    // The backend sends nobody elsewhere. A browser that followed would ask for something in place of storing it.
+    const redirect = 'error'
+    const request = { method, headers, body: sent, cache, redirect, timeout: timeout ?? uploadTime(size) } as const
     const response = await fetchWhileAlive(address, request, uploadTime(0))
     const { status, statusText } = response
     const [date, start] = [clockHeader, startHeader].map(name => Number(response.headers.get(name)) || undefined)
-    return { status, statusText, date, start, data: (await readBody(response, read)) as Data }
+    const data = (await readBody(response, read)) as Data
+    // A hotel's network, or a proxy that does not know the name, says "200 OK" to everything, and has stored nothing.
+    if (response.ok && !date) throw new Error('Something else has answered in place of the backend')
+    return { status, statusText, date, start, data }
   }
 }
 
@@ -102,7 +109,6 @@ async function readBody(response: Response, read: CloudRequest['read']): Promise
   try {
     return text ? JSON.parse(text) : null
   } catch (error) {
-    // The page of a hotel's network says "200 OK" to everything, and has stored nothing.
     if (response.ok) throw error
     return text
   }

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { CloudHttp } from '@/shared/cloud'
+import { clockHeader } from '@/shared/cloud/contract'
 import type { CloudContext } from '../CloudContext'
 import { createNlpService } from './createNlpService'
 
@@ -16,7 +17,8 @@ test.each([
   const context = { $config: { platform: 'web' }, invoke: (_: string, path: string) => Promise.resolve(store[path]) }
   const token = () => Promise.resolve('token')
   const http = new CloudHttp({ baseUrl: 'http://backend.test' }, { current: token, renew: token })
-  vi.spyOn(globalThis, 'fetch').mockResolvedValue(Response.json({ text: 'from the backend' }))
+  const answer = Response.json({ text: 'from the backend' }, { headers: { [clockHeader]: '1' } })
+  vi.spyOn(globalThis, 'fetch').mockResolvedValue(answer)
 
   const result = await createNlpService(context as unknown as CloudContext, http).quickAdd('milk tomorrow')
   expect(result.title).toBe(title)
