@@ -386,6 +386,17 @@ test('old notes that are imported elsewhere arrive, whatever time they bear', as
   await agreeOn('documents', [{ id: 'ahead' }, { id: 'old' }, { id: 'plan' }])
 })
 
+test('after a clock that ran ahead is set right, a device still hears of others at once', async () => {
+  const { laptop, phone } = await start()
+  const now = Date.now.bind(Date)
+  const clock = vi.spyOn(Date, 'now').mockImplementation(() => now() + 3_600_000)
+  await phone.save('documents', page('before'))
+  await expect.poll(() => laptop.get('documents', 'before'), patiently).toBeDefined()
+  clock.mockRestore()
+  await phone.save('documents', page('later'))
+  await expect.poll(() => laptop.get('documents', 'later'), patiently).toBeDefined()
+})
+
 test('a picture whose bytes could not be fetched for a while has its file soon after the next connection', async () => {
   const { laptop, phone } = await start()
   const isFetch = ({ method, path }: SeenRequest) => method === 'GET' && path.includes('/images/photo')

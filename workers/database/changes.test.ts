@@ -215,12 +215,13 @@ describe('versions of a page', () => {
   })
   afterEach(() => vi.useRealTimers())
 
-  test('keep the state before a change, half an hour apart', async () => {
+  test('keep the state before a change, half an hour apart, also once a clock that ran ahead is right', async () => {
     await edit({ title: '1' }, 1)
     await edit({ title: '2' }, 10)
     await edit({ pinned: true }, 31)
     await edit({ title: '3' }, 1)
-    expect(await versions()).toEqual(['0', '2'])
+    await edit({ title: '4' }, -600)
+    expect(await versions()).toEqual(['0', '2', '3'])
   })
 
   const keep = (title: string, content: string) =>

@@ -73,7 +73,7 @@ export abstract class TrackerRunner<Account extends Integration> extends Runner 
    * again once an hour at most.
    */
   protected async onceAnHour({ id }: Stored, readOthers: () => Promise<void>): Promise<void> {
-    if (Date.now() - (this.othersReadAt.get(id) ?? 0) < HOUR) return
+    if (Date.now() - timeOfRun(this.othersReadAt.get(id)) < HOUR) return
     await readOthers()
     this.othersReadAt.set(id, Date.now())
   }

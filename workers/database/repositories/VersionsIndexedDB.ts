@@ -102,7 +102,9 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
   }
 
   private isTooSoon(pageId: string): boolean {
-    return (this.lastVersions.get(pageId) ?? -Infinity) + PAUSE >= Date.now()
+    const age = Date.now() - (this.lastVersions.get(pageId) ?? -Infinity)
+    // One that lies ahead was made by a wrong clock, and nobody waits for its time.
+    return age >= 0 && age <= PAUSE
   }
 
   /**

@@ -53,8 +53,8 @@ export function failureText(error: unknown): string {
 export class JiraAccess {
   /** Requests share one renewal, since a refresh token works only once. */
   private readonly refreshes = new SharedWork<JiraIntegrationRecord>()
-  /** By integration: until when Jira wants no requests. */
-  private readonly pauses = new Map<string, number>()
+  /** By integration: since when Jira wants no requests, and for how long. */
+  private readonly pauses = new Map<string, { since: number; duration: number }>()
 
   constructor(
     private readonly context: IntegrationContext,
@@ -93,13 +93,19 @@ export class JiraAccess {
 
   /** The longest that Jira has asked for counts, whichever request was told. */
   private pause({ id }: StoredIntegration, duration: number): void {
-    this.pauses.set(id, Math.max(this.pauses.get(id) ?? 0, Date.now() + duration))
+    if (duration > this.leftOf(id)) this.pauses.set(id, { since: Date.now(), duration })
+  }
+
+  /** The clock goes on while the computer sleeps. When it is set back by more than the pause, that is over. */
+  private leftOf(id: string): number {
+    const { since, duration } = this.pauses.get(id) ?? { since: 0, duration: 0 }
+    return duration - Math.abs(Date.now() - since)
   }
 
   /** Waits also where another request of the account was the one too many. */
   private async waitOut({ id }: StoredIntegration): Promise<void> {
     for (;;) {
-      const left = (this.pauses.get(id) ?? 0) - Date.now()
+      const left = this.leftOf(id)
       if (left <= 0) return
       await new Promise(resolve => setTimeout(resolve, left))
     }

@@ -167,18 +167,19 @@ export class CloudSyncProtocol implements ISyncProtocol {
   private registerRemoteFetchListener(session: Session, exchange: (work: () => Promise<void>) => void): void {
     const { signal, services, givenUp, news } = session
     let gathering: ReturnType<typeof setTimeout> | undefined
-    let pulledAt = 0
+    /** Not by the clock: when that is set back, nothing would be pulled until it is there again. */
+    let pulledAt = -Infinity
 
     const pull = async ({ isSecondChance = false } = {}) => {
       gathering = undefined
-      pulledAt = Date.now()
+      pulledAt = performance.now()
       await fetchAndApplyRemoteChanges(session)
       // Not before the pull: a push in between would forget what the cloud may have taken without an answer.
       if (isSecondChance) givenUp.clear()
       await pushOwed(session, true)
     }
     const pullSoon = () => {
-      const delay = Math.max(0, pulledAt + GATHERING - Date.now())
+      const delay = Math.max(0, pulledAt + GATHERING - performance.now())
       gathering ??= setTimeout(() => exchange(pull), delay)
     }
     const secondChance = setInterval(() => {
