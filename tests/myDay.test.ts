@@ -266,3 +266,35 @@ test('whoever travels finds a task on its day, and changes it without moving it'
   expect(await page.$('.ProseMirror:focus')).not.toBeNull()
   expect(await textOf('h1')).toBe(dailyDocTitleFromDate(today))
 })
+
+test('after a night the first words stand on the page of their own day, unless somebody has chosen a line', async () => {
+  await page.emulateTimezone('UTC')
+  const morning = addDays(today, 3)
+  await writeFile(fileOf(morning), '- [ ] Bob came')
+  const isKnown = (day: string) => window.services.entities.page.list().some(({ dailyDoc }) => dailyDoc === day)
+  await page.waitForFunction(isKnown, {}, toDayKey(morning))
+  const sleepUntil = (day: Date) =>
+    page.evaluate(
+      time => {
+        const Clock = Date
+        const ahead = time - Clock.now()
+        const now = () => Clock.now() + ahead
+        globalThis.Date = new Proxy(Clock, {
+          construct: (_, given) => Reflect.construct(Clock, given.length > 0 ? given : [now()]) as Date,
+          get: (_, name) => (name === 'now' ? now : (Reflect.get(Clock, name) as unknown)),
+        })
+      },
+      set(day, { hours: 8 }).getTime(),
+    )
+
+  await page.waitForSelector('.ProseMirror:focus')
+  await sleepUntil(morning)
+  await page.keyboard.type('buy milk')
+  await expectInFile(fileOf(morning), /^buy milk\n- \[ \] Bob came\s*$/)
+
+  await sleepUntil(addDays(morning, 1))
+  await page.click('.ProseMirror ::-p-text(Bob came)')
+  await press('End')
+  await page.keyboard.type(' back')
+  await expectInFile(fileOf(morning), /^buy milk\n- \[ \] Bob came back\s*$/)
+})

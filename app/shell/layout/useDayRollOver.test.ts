@@ -59,10 +59,12 @@ test('a clock that jumps over the hour before still reaches the new day', () => 
 
 const hostTells = () => hostSends['system:resume']?.()
 const personReturns = () => window.dispatchEvent(new Event('focus'))
+const personWrites = () => ['keydown', 'input'].forEach(event => window.dispatchEvent(new Event(event)))
 
 test.each([
   { slept: '2024-05-11T08:00', wake: hostTells, day: '2024-05-11', newDays: 1 },
   { slept: '2024-05-11T08:00', wake: personReturns, day: '2024-05-11', newDays: 1 },
+  { slept: '2024-05-11T08:00', wake: personWrites, day: '2024-05-11', newDays: 1 },
   { slept: '2024-05-11T01:00', wake: hostTells, day: '2024-05-10', newDays: 0 },
 ])('a computer that sleeps until $slept shows $day', ({ slept, wake, day, newDays }) => {
   const { services, shownDay } = showLayout('2024-05-10T22:00')
@@ -80,12 +82,19 @@ test('a window that stays open says "today" from midnight on', () => {
   expect(toDayKey(useDailyDocStore().now)).toBe('2024-05-11')
 })
 
+test('once a clock that ran ahead is right, My Day shows the right day also to whoever has just written', () => {
+  const { shownDay } = showLayout('2024-05-12T10:00')
+  personWrites()
+  vi.setSystemTime(new Date('2024-05-10T10:00'))
+  personWrites()
+  expect(shownDay()).toBe('2024-05-10')
+})
+
 test('My Day waits for whoever writes in it, also when they look into another window', () => {
   const { shownDay } = showLayout('2024-05-10T23:50')
   vi.advanceTimersByTime(minutes(180))
-  const write = () => window.dispatchEvent(new Event('input'))
   for (let minute = 0; minute < 30; minute += 5) {
-    write()
+    personWrites()
     vi.advanceTimersByTime(minutes(5))
     personReturns()
   }

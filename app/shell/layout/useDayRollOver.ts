@@ -4,11 +4,17 @@ import { useServices } from '@/services'
 import { TabType } from '@/shared/constants'
 import { ROLL_OVER_HOUR, toMyDayKey } from '@/shared/dates/days'
 import { useDailyDocStore, useTabsStore } from '@/store'
+import { hasModifier, letterOf } from '@/ui/focus/fields'
+import { holdFirst, typeAhead } from '@/ui/focus/heldKeys'
+import { isTextWritten, whenArrived } from '@/ui/focus/writing'
+import { dayOf } from '../tabs/tabTitle'
 import { useHostEvent } from './useHostEvent'
 
 const TICK = 60_000
 /** Milliseconds. Whoever has written so recently may be in the middle of a sentence. */
 const PAUSE = 10 * TICK
+/** The code of a key that an input method has taken, whatever its name says. */
+const COMPOSED = 229
 
 /**
  * Moves My Day to the new day: at three in the morning, or when the window is back on a later one. While somebody writes
@@ -22,6 +28,7 @@ export function useDayRollOver(): void {
   let previousTime = new Date()
   let shownDay = toMyDayKey(previousTime)
   let lastWritten = -Infinity
+  let lastPressed = -Infinity
   let isDue = false
   let globalInterval: ReturnType<typeof setInterval> | undefined
 
@@ -31,8 +38,15 @@ export function useDayRollOver(): void {
     if (!tab || tab.type === TabType.MY_DAY) lastWritten = Date.now()
   }
 
+  function notePress({ target }: PointerEvent): void {
+    if ((target as HTMLElement).isContentEditable) lastPressed = Date.now()
+  }
+
+  /** Not if it lies ahead: the clock was set back since. */
+  const isRecent = (time: number) => Math.abs(Date.now() - time) < PAUSE
+
   function turnDay(turn: () => void): void {
-    isDue = Date.now() - lastWritten < PAUSE
+    isDue = isRecent(lastWritten)
     if (!isDue) turn()
   }
 
@@ -72,6 +86,35 @@ export function useDayRollOver(): void {
     if (toMyDayKey(new Date()) !== shownDay) turnDay(startNewDay)
   }
 
+  /**
+   * With the lid open again, some write before anybody has told of the new day. They do not mean the line in which the caret
+   * was left, so on the new page their words get one of their own. Whoever has clicked into a line writes there.
+   */
+  function askForDay(key: KeyboardEvent): void {
+    const now = new Date()
+    if (toMyDayKey(now) === shownDay) return
+    const tab = store.activeTab
+    const isInDay = isTextWritten.value && (!tab || tab.type === TabType.MY_DAY)
+    if (!isInDay) return wakeUp()
+
+    const isLetter = letterOf(key) !== null
+    const isNewLine = key.key === 'Enter' && !hasModifier(key)
+    if (!isLetter && !isNewLine) return
+    // What an input method composes stays where it begins, too.
+    if (isRecent(lastPressed) || key.isComposing || key.keyCode === COMPOSED) noteInput()
+    turnDay(() => {
+      if (!tab || isSameDay(dayOf(tab), now)) return startNewDay()
+      void typeAhead(async () => {
+        startNewDay()
+        await whenArrived()
+        events.emit(`begin-line-${tab.id}`)
+      })
+      if (isLetter) return holdFirst(key)
+      key.preventDefault()
+      key.stopImmediatePropagation()
+    })
+  }
+
   useHostEvent('new-day', () => turnDay(startNewDay))
   useHostEvent('system:resume', wakeUp)
   onBeforeUnmount(events.on('app:resume', wakeUp))
@@ -79,11 +122,15 @@ export function useDayRollOver(): void {
     globalInterval = setInterval(handleGlobalInterval, TICK)
     // A browser does not tell that the computer has slept. When the window gets the focus, that is checked.
     window.addEventListener('focus', wakeUp)
+    window.addEventListener('keydown', askForDay, { capture: true })
+    window.addEventListener('pointerdown', notePress, { capture: true })
     window.addEventListener('input', noteInput, { capture: true })
   })
   onBeforeUnmount(() => {
     clearInterval(globalInterval)
     window.removeEventListener('focus', wakeUp)
+    window.removeEventListener('keydown', askForDay, { capture: true })
+    window.removeEventListener('pointerdown', notePress, { capture: true })
     window.removeEventListener('input', noteInput, { capture: true })
   })
 }
