@@ -246,6 +246,11 @@ test('after a reset every device asks for the new password, and keeps what was w
   await sees(visitor, 'Password Changed')
 
   for (const page of [desktop, web]) {
+    await page.waitForSelector('[role="dialog"]')
+    // Who clicks beside the dialog finds it again.
+    await page.mouse.click(5, 300)
+    await page.waitForSelector('[role="dialog"]', { hidden: true })
+    await page.locator('.header-sync-status button').click()
     await logIn(page, ann)
     await page.waitForSelector('[role="dialog"]', { hidden: true })
   }
