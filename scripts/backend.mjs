@@ -36,6 +36,7 @@ await runCommand(async () => {
   })
   console.log(`velnor: the backend listens at ${backend.address} and keeps its data in ${settings.data}`)
   console.log(`  in a browser:   ${settings.webUrl}\n  on the desktop: VELNOR_BASE_URL=${settings.baseUrl} npm start`)
+  if (!settings.smtpUrl) console.log(`  mails to users: ${settings.data}/mail, until VELNOR_SMTP_URL is set`)
 
   await Promise.race([asked(), orphaned()])
   await backend.close()
