@@ -16,10 +16,10 @@ let drawing: ReturnType<typeof setTimeout> | undefined
  */
 export function useHeldPage(pageId: () => string) {
   const { appStorage } = useServices()
+  const forget = () => appStorage.delete(DRAWING)
   const held = (heldPages ??= shallowReactive(findHeld()))
 
   function findHeld(): Set<string> {
-    const forget = () => appStorage.delete(DRAWING)
     // The host does not always hear the last words of a page that goes.
     window.addEventListener('beforeunload', forget)
     document.addEventListener('visibilitychange', () => document.hidden && forget())
@@ -31,8 +31,10 @@ export function useHeldPage(pageId: () => string) {
   function noteDrawing(id: string): void {
     if (!id || held.has(id)) return
     appStorage.set(DRAWING, { id, since: Date.now() })
+    // A window in which somebody writes does not stand still.
+    window.addEventListener('input', forget, { capture: true, once: true })
     clearTimeout(drawing)
-    drawing = setTimeout(() => appStorage.delete(DRAWING), LONGEST_DRAWING)
+    drawing = setTimeout(forget, LONGEST_DRAWING)
   }
   watch(pageId, noteDrawing, { immediate: true })
 
