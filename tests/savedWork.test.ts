@@ -96,7 +96,15 @@ test('whoever types on while the application ends misses no letter in the middle
   await page.locator('.ProseMirror ::-p-text(typed last)').click()
   await page.keyboard.press('End')
   const typed = Array.from({ length: 400 }, (_, index) => ` ${index}`).join('')
-  const typing = page.keyboard.type(typed, { delay: 5 }).catch(() => {})
+  // Not by keys: the browser drops those that come while it asks the page whether it may be closed.
+  const typing = page
+    .evaluate(async letters => {
+      for (const letter of letters) {
+        document.execCommand('insertText', false, letter)
+        await new Promise(resolve => setTimeout(resolve, 5))
+      }
+    }, typed)
+    .catch(() => {})
   await wait(1000)
   await application.quit()
   await typing
