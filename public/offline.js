@@ -13,7 +13,7 @@ self.addEventListener('fetch', event => {
   if (origin !== self.origin) return
   if (pathname.startsWith('/assets/')) event.respondWith(file(request))
   // A picture that the browser may keep. Safari looks for what it has kept only when the request is made here.
-  else if (searchParams.has('dataStamp')) event.respondWith(fetch(request))
+  else if (searchParams.has('dataStamp')) event.respondWith(ask(request))
   else if (request.mode === 'navigate' && /^\/(?:$|mobile|auth)/.test(pathname)) event.respondWith(page(request))
 })
 
@@ -26,9 +26,18 @@ async function file(request) {
 async function page(request) {
   const kept = await caches.match('/', { ignoreVary: true })
   if (!kept) return fetch(request)
-  const fetched = fetch(request).then(
+  const fetched = ask(request).then(
     response => (response.status < 500 ? response : kept),
     () => kept,
   )
   return Promise.race([fetched, new Promise(resolve => setTimeout(resolve, LONGEST_WAIT, kept))])
+}
+
+/** A browser can keep for good what a proxy has refused for a moment. So it asks once more, past all that it has kept. */
+async function ask(request) {
+  const answer = await fetch(request)
+  if (answer.ok) return answer
+  const { url, headers } = request
+  const latest = await fetch(url, { headers, cache: 'reload', redirect: 'manual' }).catch(() => answer)
+  return latest.ok ? latest : answer
 }

@@ -1,3 +1,5 @@
+import { once } from 'node:events'
+import { createServer } from 'node:http'
 import type { Editor } from '@tiptap/core'
 import type { Browser, BrowserContext } from 'puppeteer-core'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
@@ -135,5 +137,28 @@ describe.concurrent.each(browsers)('in $name', ({ name, isMissing }) => {
     await page.keyboard.press('c')
     await page.keyboard.up('Control')
     expect(await page.evaluate(() => document.body.dataset.copied)).toContain('src="data:image/png;base64,')
+  })
+
+  test.sequential('what a proxy refuses for a moment keeps nobody out for good', { skip: isMissing }, async () => {
+    await backend.kill()
+    const proxy = createServer((_request, response) => response.writeHead(410).end('Gone'))
+    await once(proxy.listen(Number(new URL(backend.url).port), '127.0.0.1'), 'listening')
+    const refused = new BrowserTab(await context.newPage())
+    await refused.open(backend.url)
+    expect(await refused.page.evaluate(() => document.body.innerText)).toBe('Gone')
+    await refused.page.close()
+    // By now the open tab has asked too.
+    await new Promise(resolve => setTimeout(resolve, 6000))
+    proxy.closeAllConnections()
+    await once(proxy.close(), 'close')
+    await backend.start()
+
+    const other = new BrowserTab(await context.newPage())
+    await other.open(backend.url)
+    await other.click('#sidebar ::-p-text(Apollo)')
+    await write(other, ' at last')
+    await tab.sees('at last')
+    await other.page.close()
+    await tab.page.bringToFront()
   })
 })
