@@ -22,7 +22,10 @@ export class RandomPeople {
    * joins two pages of the day.
    */
   private readonly ofDays = new Set<string>()
-  /** Once a backup of the backend is put back, the devices know no common text, and a line that differs stands twice. */
+  /**
+   * Once a backup of the backend is put back, the devices know no common text. A line that differs stands twice, and so may a
+   * page.
+   */
   hasCommonTexts = true
   /** All words have the same length, so none begins like another. */
   private count = 10_000
@@ -85,8 +88,12 @@ export class RandomPeople {
         ? []
         : `${word} of ${id} ${found[word] ?? 0} times`,
     )
-    const astray = places.flatMap(({ word, id }) =>
-      this.ofDays.has(word) || (this.words.get(word) ?? id) === id ? [] : `${word} of ${this.words.get(word)} in ${id}`,
+    const isHome = ({ word, id }: { word: string; id: string }) => (this.words.get(word) ?? id) === id
+    const atHome = new Set(places.filter(isHome).map(({ word }) => word))
+    // Of a page that stands twice, the second one has the words too. No word may stand there alone.
+    const mayStray = (word: string) => this.ofDays.has(word) || (!this.hasCommonTexts && atHome.has(word))
+    const astray = places.flatMap(place =>
+      isHome(place) || mayStray(place.word) ? [] : `${place.word} of ${this.words.get(place.word)} in ${place.id}`,
     )
     return [...wrong, ...astray, ...Object.keys(found).filter(word => found[`${word}x`] && !mayRepeat(`${word}x`))]
   }
