@@ -263,6 +263,41 @@ test.each([
     gives: `<ul>${item('<p>a</p>', '<p>b</p>')}</ul><p></p>`,
   },
   {
+    keys: ['Enter', 'Enter', '"x"'],
+    on: `<ol>${item('<p>a</p>', '<p>b|</p>', '<p>c</p>')}</ol><p></p>`,
+    gives: `<ol>${item('<p>a</p>', '<p>b</p>')}</ol><p>x</p><ol start="3">${item('<p>c</p>')}</ol><p></p>`,
+  },
+  {
+    keys: ['Enter', 'Enter', '"x"', 'Control+Alt+2'],
+    on: `<ol start="3">${item('<p>a|</p>', '<p>b</p>')}</ol><p></p>`,
+    gives: `<ol start="3">${item('<p>a</p>')}</ol><h2>x</h2><ol>${item('<p>b</p>')}</ol><p></p>`,
+  },
+  {
+    keys: ['Control+Alt+2'],
+    on: `<ol start="14">${item('<p>a</p>')}</ol><p>|b</p><ol start="15">${item('<p>c</p>')}</ol><p></p>`,
+    gives: `<ol start="14">${item('<p>a</p>')}</ol><h2>b</h2><ol start="15">${item('<p>c</p>')}</ol><p></p>`,
+  },
+  {
+    keys: ['Shift+Tab'],
+    on: `<ol>${item('<p>a</p>', '<p>|b</p>', `<p>c|</p><ol>${item('<p>d</p>')}</ol>`, '<p>e</p>')}</ol><p></p>`,
+    gives: `<ol>${item('<p>a</p>')}</ol><p>b</p><p>c</p><ol start="2">${item('<p>d</p>', '<p>e</p>')}</ol><p></p>`,
+  },
+  {
+    keys: ['Shift+Tab'],
+    on: `<ol>${item(`<p>a</p><ol>${item('<p>b</p>', '<p>|c</p>', '<p>d</p>')}</ol>`)}</ol><p></p>`,
+    gives: `<ol>${item(`<p>a</p><ol>${item('<p>b</p>')}</ol>`, `<p>c</p><ol>${item('<p>d</p>')}</ol>`)}</ol><p></p>`,
+  },
+  {
+    keys: ['Enter', '"b"'],
+    on: `<ol>${item('<p>a|</p>')}</ol><p>x</p><ol start="2">${item('<p>c</p>')}</ol><p></p>`,
+    gives: `<ol>${item('<p>a</p>', '<p>b</p>')}</ol><p>x</p><ol start="2">${item('<p>c</p>')}</ol><p></p>`,
+  },
+  {
+    keys: ['Backspace', '"1. "'],
+    on: `<ol>${item('<p>a</p>')}</ol><p>x</p><ol start="2">${item('<p>|b</p>', '<p>c</p>')}</ol><p></p>`,
+    gives: `<ol>${item('<p>a</p>')}</ol><p>x</p><ol>${item('<p>b</p>', '<p>c</p>')}</ol><p></p>`,
+  },
+  {
     keys: ['"[]b"'],
     on: `<ul>${item('[ ] a')}</ul><p>|</p><ul>${item('[ ] c')}</ul><p></p>`,
     gives: `<ul>${item('[ ] a', '[ ] b', '[ ] c')}</ul><p></p>`,
@@ -897,6 +932,13 @@ test.each([
     type: 'text/html',
     on: '<p>x|y</p>',
     gives: `<p>x</p><ul>${item('<p>a</p>', '<p>b</p>')}</ul><p>y</p>`,
+  },
+  {
+    name: 'numbered lists keep their numbers between others',
+    text: '<ol start="14"><li>b</li></ol><p>c</p><ol start="15"><li>d</li></ol>',
+    type: 'text/html',
+    on: `<ol>${item('<p>a</p>', '<p>|</p>', '<p>e</p>')}</ol><p></p>`,
+    gives: `<ol>${item('<p>a</p>', '<p>b</p>')}</ol><p>c</p><ol start="15">${item('<p>d</p>', '<p>e</p>')}</ol><p></p>`,
   },
   {
     name: 'and from an item',

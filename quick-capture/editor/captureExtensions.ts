@@ -8,6 +8,7 @@ import { TrailingNode } from '@/editor/blocks/TrailingNode'
 import { UniqueId } from '@/editor/ids/UniqueId'
 import { PlainKeys } from '@/editor/keyboard/PlainKeys'
 import { EditorListItem } from '@/editor/lists/EditorListItem'
+import { JoinedLists } from '@/editor/lists/JoinedLists'
 import { EditorStarterKit } from '@/editor/marks/EditorStarterKit'
 import { TypedSigns } from '@/editor/marks/TypedSigns'
 import { readCopiedHtml } from '@/editor/paste/readCopiedHtml'
@@ -45,6 +46,7 @@ export function captureExtensions(placeholder: () => string): Extensions {
     TypedSigns,
     Paragraph,
     EditorListItem,
+    JoinedLists,
     Heading,
     Code,
     CodeBlock,
