@@ -1237,18 +1237,48 @@ test('whoever has pasted a new name for a link writes on behind it', async () =>
   await expectShown('<p>a <a https://b.example>c d</a> e</p>')
 })
 
-test('a name that is composed takes the place of the former one', async () => {
-  await write('<p>a <a href="https://b.example">|b|</a> c</p>')
+/** Writes a word as the keyboards of phones do, and those for Japanese. */
+async function compose(...stages: string[]): Promise<void> {
   const session = await page.createCDPSession()
-  for (const text of ['d', 'de']) {
+  for (const text of stages) {
     await session.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
     await eventually(async () =>
       expect(await page.$eval('.ProseMirror', ({ textContent }) => textContent)).toContain(text),
     )
   }
-  await session.send('Input.insertText', { text: 'def' })
+  await session.send('Input.insertText', { text: stages.at(-1)! })
+}
+
+test('a name that is composed takes the place of the former one', async () => {
+  await write('<p>a <a href="https://b.example">|b|</a> c</p>')
+  await compose('d', 'de', 'def')
   await expectShown('<p>a <a https://b.example>def</a> c</p>')
 })
+
+test.each([
+  { what: 'tasks and a line', on: `<ul>${item('[ ] |a', '[ ] b')}</ul><p>c|</p>`, keys: [] },
+  {
+    what: 'items up to the end of a link',
+    on: `<ul>${item('<p>|a</p>', '<p><a href="https://b.example">b|</a></p>')}</ul><p></p>`,
+    keys: [],
+  },
+  { what: 'a page that ends with a picture', on: '<p>a</p><img src="/none.png"><p></p>', keys: ['Control+a'] },
+  { what: 'a picture', on: '<img src="/none.png"><p>|a</p>', keys: ['Backspace'] },
+])(
+  'with $what selected, a composed word goes where a typed one does, and one undo takes it back',
+  async ({ on, keys }) => {
+    await write(on)
+    const before = readable(await shown())
+    await press(...keys, '"new"')
+    const typed = readable(await shown())
+    await write(on)
+    await press(...keys)
+    await compose('n', 'ne', 'new')
+    await expectShown(typed)
+    await press('Control+z')
+    await expectShown(before)
+  },
+)
 
 test('a click on a link opens it once, or the page whose file it names', async () => {
   const addresses = ['https://a.example/', 'Missing.md', 'mailto:b@example.org', 'Other.md']

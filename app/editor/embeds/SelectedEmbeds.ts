@@ -27,7 +27,6 @@ export const SelectedEmbeds = Extension.create({
       props: {
         decorations,
         handleTextInput: (view, _from, _to, text) => writeBelow(view, text),
-        handleDOMEvents: { compositionstart: composeBelow },
       },
     }),
   ],
@@ -37,7 +36,7 @@ export const SelectedEmbeds = Extension.create({
  * What is typed while a whole block is selected goes to the line below. The engine would replace the block by the
  * letter. That happens easily: a diagram is selected after its dialog closes, and an image after a click.
  */
-function writeBelow({ state, dispatch }: EditorView, text: string): boolean {
+export function writeBelow({ state, dispatch }: Pick<EditorView, 'state' | 'dispatch'>, text: string): boolean {
   const { schema, selection, tr } = state
   if (!(selection instanceof NodeSelection) || !selection.node.isBlock || !selection.node.isAtom) return false
   const { to } = selection
@@ -47,16 +46,6 @@ function writeBelow({ state, dispatch }: EditorView, text: string): boolean {
   tr.insertText(text, to + 1).setSelection(TextSelection.create(tr.doc, to + 1 + text.length))
   dispatch(tr.scrollIntoView())
   return true
-}
-
-/**
- * The browser would begin the word where the block is. In a new empty line it can lose its place, and write the first
- * letter twice. So the word replaces a blank.
- */
-function composeBelow(view: EditorView): void {
-  if (!writeBelow(view, ' ')) return
-  const { doc, selection, tr } = view.state
-  view.dispatch(tr.setSelection(TextSelection.create(doc, selection.from - 1, selection.from)))
 }
 
 function decorations({ doc, selection }: EditorState): DecorationSet | null {

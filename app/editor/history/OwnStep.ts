@@ -1,8 +1,9 @@
 import { Extension } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
-import { Plugin } from '@tiptap/pm/state'
+import { Plugin, type EditorState, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { isPasted } from '../paste/pasting'
+import { historyKey } from './OthersLines'
 
 /**
  * What is pasted or dropped is undone alone, and not together with what was typed right before or after it. What
@@ -12,13 +13,21 @@ import { isPasted } from '../paste/pasting'
 export const OwnStep = Extension.create({
   name: 'ownStep',
   dispatchTransaction({ transaction, next }) {
+    const { state } = this.editor
     const isAlone = isPasted(transaction)
-    if (!transaction.docChanged || (!isAlone && this.editor.state.selection.empty)) return next(transaction)
+    const goesOn = state.selection.empty || isSameWord(transaction, state)
+    if (!transaction.docChanged || (!isAlone && goesOn)) return next(transaction)
     next(closeHistory(transaction))
     if (isAlone) next(closeHistory(this.editor.state.tr))
   },
   addProseMirrorPlugins: () => [new Plugin({ props: { handleDOMEvents: { keydown } } })],
 })
+
+/** Whether the last change belongs to the same composed word. That can begin with a selected blank. */
+function isSameWord(transaction: Transaction, state: EditorState): boolean {
+  const { prevComposition } = historyKey.getState(state) as { prevComposition: number }
+  return transaction.getMeta('composition') === prevComposition
+}
 
 function keydown({ state, dispatch }: EditorView, { key, isComposing }: KeyboardEvent): void {
   if (key === 'Enter' && !isComposing) dispatch(closeHistory(state.tr))

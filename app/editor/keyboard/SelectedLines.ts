@@ -5,6 +5,7 @@ import { ReplaceStep } from '@tiptap/pm/transform'
 import type { EditorView } from '@tiptap/pm/view'
 import { placeBeforeBlocks } from '../blocks/WholeTables'
 import { changeDocumentTo } from '../content/changeDocumentTo'
+import { writeBelow } from '../embeds/SelectedEmbeds'
 import { isInList } from '../lists/insertBesideList'
 import { isWriting } from '../lists/JoinedLists'
 import { removeFirstItem } from '../lists/joinLines'
@@ -21,7 +22,7 @@ export const SelectedLines = Extension.create({
   addProseMirrorPlugins: () => [
     new Plugin({
       key: new PluginKey('selectedLines'),
-      props: { handleTextInput: stayBehindText },
+      props: { handleTextInput: stayBehindText, handleDOMEvents: { compositionstart: typeBlank } },
       appendTransaction(transactions, before, after) {
         if (!hasLines(before.selection) || !transactions.every(isWriting)) return null
         return (
@@ -49,7 +50,7 @@ function breakWholeLines({ commands, state: { selection }, view }: Editor): bool
  * link and code, the engine would put it into the last one, and the next letter would go there.
  */
 function stayBehindText(
-  { dispatch, state: { selection } }: EditorView,
+  { dispatch, state: { selection } }: Pick<EditorView, 'state' | 'dispatch'>,
   from: number,
   _to: number,
   text: string,
@@ -61,6 +62,30 @@ function stayBehindText(
   if (typed.selection.from <= end || typed.doc.textBetween(from, end) !== text) return false
   dispatch(typed.setSelection(TextSelection.create(typed.doc, end)))
   return true
+}
+
+/**
+ * A composed word replaces selected lines, or goes below a selected picture, as a letter does. The browser would begin it
+ * in a new empty line, where it can lose its place and write the first letter twice. So it replaces a blank.
+ */
+function typeBlank(view: EditorView): void {
+  const { domObserver, input } = view as unknown as {
+    domObserver: { flush(): void }
+    input: { compositionID: number }
+  }
+  // The engine may not have read yet what the last key has selected.
+  domObserver.flush()
+  const { $from, $to, empty, from, to, ranges } = view.state.selection
+  const isInLine = $from.parent.inlineContent && $from.sameParent($to)
+  // Of several cells the word replaces only the last.
+  if (empty || isInLine || ranges.length > 1) return
+  const type = () => view.state.tr.insertText(' ')
+  // The blank and the word are one step for undo.
+  const dispatch = (change: Transaction) => view.dispatch(change.setMeta('composition', input.compositionID))
+  const writer = { state: view.state, dispatch }
+  if (!writeBelow(writer, ' ') && !stayBehindText(writer, from, to, ' ', type)) dispatch(type())
+  const { doc, selection, tr } = view.state
+  view.dispatch(tr.setSelection(TextSelection.create(doc, selection.from - 1, selection.from)))
 }
 
 /**

@@ -64,8 +64,9 @@ export function followAddresses(type: MarkType): Plugin {
         compositionstart(own) {
           view = own
           const { doc, selection, tr } = view.state
-          const isAtEnd = linksIn(doc, selection.from, selection.to, type).at(-1)?.to === selection.to
-          // Over the end of a link the browser would write the first letter twice.
+          const { $from, $to, from, to } = selection
+          const isAtEnd = $from.sameParent($to) && linksIn(doc, from, to, type).at(-1)?.to === to
+          // Over the end of a link the browser would write the first letter twice. For several lines see `typeBlank`.
           if (isAtEnd) view.dispatch(tr.deleteSelection().setMeta('composition', true))
         },
         compositionend: own => void setTimeout(() => own.isDestroyed || own.dispatch(own.state.tr)),
