@@ -180,6 +180,14 @@ test('news of a change that a save has overtaken takes nothing back', async () =
   expect([documents.byId('plan')?.content, contentOf('plan')]).toEqual(Array(2).fill('<p>a typed on</p><p>ONE</p>'))
 })
 
+test('a label that was just typed is known, also when the page gets an icon elsewhere meanwhile', async () => {
+  const { documents } = await openHome(storedPage('plan'))
+  void documents.update({ id: 'plan', content: '<p>#typed</p>' })
+  documents.indexedDBUpdate(storedPage('plan', { icon: '🌱' }))
+  await vi.advanceTimersByTimeAsync(500)
+  expect(useLabelStore().list).toEqual(['#typed'])
+})
+
 test('a repeating task that was done on a day stays so while a change from elsewhere joins what is typed there', async () => {
   const daily = 'id="water" completed="false" start="date:1704103200000" rrule="RRULE:FREQ=DAILY"'
   const done = { recurringExceptions: { completed: ['water'], deleted: [] } }

@@ -94,7 +94,8 @@ export function createPageReceiving(
       updateId: isEdited ? known.updateId : createId(),
     })
     if (isEdited && mayDiffer) saving.askForContent(page)
-    return page
+    // By now it has what was typed meanwhile.
+    return pages.get(page.id)!
   }
 
   /** In a large vault, what is found in the text is enough for a page that nobody has opened (see `loadPages.ts`). */
