@@ -12,6 +12,7 @@ export type PageFields = Partial<Document> & { id: string }
 
 const nothing: Partial<PostprocessingMap> = {
   tasks: [],
+  fullTasks: {},
   jiraIssues: [],
   linearIssues: [],
   githubLinks: [],
@@ -65,23 +66,14 @@ export abstract class PageContentService extends EntityController<Document> {
 
   /** Brings tasks, labels and events in line with the content of one page or of some. */
   postprocess(pages: PageFields | readonly PageFields[]): void {
-    for (const page of readable(pages)) {
-      const stored = this.byId(page.id)
-      if (stored?.archived) this.store.updatePostprocessingMap({ pageId: page.id, data: nothing })
-      else this.postprocessing({ ...stored, ...page })
-    }
+    for (const page of readable(pages)) this.postprocessing({ ...this.byId(page.id), ...page })
   }
 
   /** The same for many pages at once. One that can't be read leaves the others alone. */
   postprocessBatch(pages: PageFields | readonly PageFields[]): void {
-    const given = asArray(pages)
-    const [archived, live] = partition(readable(given), page => Boolean(this.byId(page.id)?.archived))
-    if (archived.length) {
-      this.store.updatePostprocessingMapBatch(archived.map(({ id }) => ({ pageId: id, data: nothing })))
-    }
-    this.postprocessingBatch(live)
+    this.postprocessingBatch(readable(pages))
 
-    const exceptions = given.flatMap(page => occurrencesFromExceptions(this.context, page))
+    const exceptions = asArray(pages).flatMap(page => occurrencesFromExceptions(this.context, page))
     if (exceptions.length) useTasksStore().mutations.batchUpdate(exceptions)
   }
 
@@ -144,9 +136,11 @@ export abstract class PageContentService extends EntityController<Document> {
     entities.task.postprocessTasksBatch(changes)
   }
 
+  /** What stands on an archived page does not count. */
   private readChange(page: PageFields): PageContentChange {
     const oldData = { ...this.getPostprocessingMap(page.id) }
-    return { pageId: page.id, oldData, data: this.processPageToMap(page) }
+    const data = this.byId(page.id)?.archived ? nothing : this.processPageToMap(page)
+    return { pageId: page.id, oldData, data }
   }
 }
 
@@ -160,8 +154,4 @@ function readable(pages: PageFields | readonly PageFields[]): PageFields[] {
 
 function isReadable({ content, found }: PageFields): boolean {
   return Boolean(content ?? found)
-}
-
-function partition<Item>(items: readonly Item[], test: (item: Item) => boolean): [Item[], Item[]] {
-  return [items.filter(test), items.filter(item => !test(item))]
 }

@@ -150,6 +150,11 @@ export class TaskEntityService extends EntityController<Task> {
     this.context.utils.haptics.light()
   }
 
+  /** Applies the ticks in lists that still wait. */
+  applyTicks(): void {
+    this.store.flushStatus()
+  }
+
   async setRecurrence(task: Task, rrule: string | null, options: DateChangeOptions = {}): Promise<void> {
     const { entities, tracking } = this.context
     if (rrule === null) {

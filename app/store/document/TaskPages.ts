@@ -1,6 +1,6 @@
 import { shallowReactive, shallowRef, triggerRef } from 'vue'
 
-/** Which page holds which task. An archived page keeps its tasks here. */
+/** Which page holds which task. */
 export class TaskPages {
   /** By task id: the id of its page. */
   private readonly holders = new Map<string, string>()

@@ -62,6 +62,8 @@ export function createPageSaving(
     const change = settleAddress(given, page)
 
     services.entities.folder.tellIfStillPublic(page, change.projectId)
+    // The tasks of an archived page are no longer known. Ticks in a list are applied a moment later, and would be lost.
+    if (change.archived) services.entities.task.applyTicks()
 
     const stampsUpdate = !meta?.omitUpdate
     if (page.status === 'new') return create(vaultId, page, change)
@@ -110,8 +112,7 @@ export function createPageSaving(
     if (!pages.get(change.id)) return
     const page = pages.merge(change)
     const isRewritten = change.content !== undefined || change.yamlHeader !== undefined
-    // The tasks and labels of an archived page do not count. They are read when it comes back from the archive.
-    if (isRewritten || change.archived === false) postprocess(page)
+    if (isRewritten || change.archived !== undefined) postprocess(page)
   }
 
   function commitTyped({ fields, uncommitted, stampsUpdate }: PageEdit): void {

@@ -41,7 +41,6 @@ export const useLabelStore = defineStore('label', () => {
     removeLabelsMapBatch({ toProcess: [{ id, labels }], type })
   }
 
-  /** Goes through all labels: those of an archived page are listed here, but no longer in what is known of the page. */
   function removePages(ids: readonly string[]): void {
     const gone = new Set(ids)
     for (const [label, { pages }] of [...labelsMap]) {

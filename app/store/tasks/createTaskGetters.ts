@@ -141,11 +141,6 @@ export function createTaskGetters({ tasks, byKind, exceptionsOf, due, onAgenda, 
     return ids.map(byId).filter(task => task !== null)
   }
 
-  const onArchivedPages = computed((): ReadonlySet<string> => {
-    const documents = useDocumentStore()
-    return new Set(documents.archivedDocuments.flatMap(page => documents.taskIdsByPage(page.id)))
-  })
-
   return {
     byId: lookup(byId),
     pageMap: computed((): ReadonlyMap<string, readonly string[]> => pages),
@@ -156,11 +151,7 @@ export function createTaskGetters({ tasks, byKind, exceptionsOf, due, onAgenda, 
     recurringParents,
     recurringParentByRecurringId: lookup(recurringParentByRecurringId),
     byDocumentId: lookup(byDocumentId),
-    /** Without the tasks of archived pages. */
-    list: computed((): readonly Task[] => {
-      const hidden = onArchivedPages.value
-      return tasks.list.filter(task => !task.recurrentId && !hidden.has(task.id))
-    }),
+    list: computed((): readonly Task[] => tasks.list.filter(task => !task.recurrentId)),
     listWithoutRecurringParents: computed((): readonly Task[] => tasks.list.filter(task => kindOf(task) === 'plain')),
     recurringAfterDate: lookup(recurringAfterDate),
     recurringBeforeDate: lookup(recurringBeforeDate),

@@ -117,6 +117,31 @@ test('a task that was done once comes again when it is to repeat', async () => {
   expect(ids(tasks.agenda(march(5)))).toEqual(['water__2024-03-05'])
 })
 
+test.each(['here', 'elsewhere'])(
+  'a page that is archived %s takes its tasks along, and brings them back with their ticks',
+  async where => {
+    const { database, tasks, services } = await openVault()
+    database.put('home', 'documents', storedPage('plan', dailyTask('water') + dailyTask('read')))
+    await useVaultStore().reloadData('home')
+    const documents = useDocumentStore()
+    await documents.whenRead()
+    const archive = async (archived: boolean) => {
+      if (where === 'here') await documents.update({ id: 'plan', archived })
+      else documents.indexedDBUpdate({ ...documents.byId('plan'), archived } as StoredDocument)
+    }
+    await services.entities.task.onCompletedToggle(tasks.byId('water__2024-03-05')!, where === 'here')
+
+    await archive(true)
+    expect([...tasks.agenda(march(5)), ...tasks.review(march(6)), ...tasks.list]).toEqual([])
+    await archive(false)
+    expect(tasks.agenda(march(5)).map(({ id, completed }) => [id, completed])).toEqual([
+      ['water__2024-03-05', true],
+      ['read__2024-03-05', false],
+    ])
+    await documents.flush()
+  },
+)
+
 test('whoever takes "No repeat" back finds the ticked days again', async () => {
   const { database, tasks, services } = await openVault()
   database.put('home', 'documents', storedPage('plan', dailyTask('water')))
