@@ -1,5 +1,6 @@
 import type { AppServices } from '@/services'
 import { DatabaseOperation, IntegrationsOperation, IntegrationType } from '@/shared/constants'
+import type { ReminderTarget } from '../../../bridge/HostEvents'
 import { useAppSettingsStore } from '../appSettings/useAppSettingsStore'
 import { useAutoUpdaterStore } from '../autoUpdater/useAutoUpdaterStore'
 import { useIntegrationStore } from '../integration/useIntegrationStore'
@@ -36,7 +37,7 @@ export function registerDesktopHandlers(services: AppServices): void {
   void misc.setFocusWindowState()
   void misc.initializeWindowMaximized()
 
-  host.on('open-task', ({ id, vaultId }) => void openTask(services, id, vaultId))
+  host.on('open-task', target => void openTask(services, target))
   host.on('apple-calendar-sync', () => refreshAppleCalendar(services))
   host.on('track-event', (eventType, properties) => services.tracking.trackEvent(eventType, properties))
   host.on('host-log', text => console.info(text))
@@ -77,9 +78,11 @@ function percentOf(progress: unknown): number {
   return typeof percent === 'number' ? percent : 0
 }
 
-async function openTask(services: AppServices, id: string, vaultId: string): Promise<void> {
+/** Of a repeating task this leads to the day for which it rang: only there can that day be ticked. */
+async function openTask(services: AppServices, { id, occurrenceId, vaultId }: ReminderTarget): Promise<void> {
   await reachVault(vaultId)
-  const task = useTasksStore().byId(id)
+  const { byId } = useTasksStore()
+  const task = byId(occurrenceId) ?? byId(id)
   if (task) await services.entities.task.showInContext(task)
   else services.utils.showMiscNotification('This task is no longer there')
 }
