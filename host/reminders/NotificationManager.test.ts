@@ -170,7 +170,7 @@ test('each calendar reminds as it is set, also when that changes', () => {
 
   vi.advanceTimersByTime(6 * DAY)
   expect(rung).toEqual([
-    'Jan 2 09:00 early: Starts in 4320 minutes',
+    'Jan 2 09:00 early: Starts in 3 days',
     'Jan 5 08:30 feed: Starts in 30 minutes',
     'Jan 5 08:40 google: Starts in 20 minutes',
     'Jan 5 09:00 task: Due now',

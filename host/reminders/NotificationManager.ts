@@ -168,7 +168,7 @@ function describe(
 ): DueReminder {
   const nameOfEvent = (id: string) => (records.get(id) as Partial<CalendarEvent> | undefined)?.summary
   const minutes = Math.round((start - now) / MINUTE)
-  const when = minutes > 0 ? `in ${minutes} ${minutes === 1 ? 'minute' : 'minutes'}` : 'now'
+  const when = minutes > 0 ? `in ${lengthOf(minutes)}` : 'now'
   const isOver = minutes < 0
   const said = isTask(record)
     ? ({
@@ -182,6 +182,14 @@ function describe(
         body: isOver ? `Started at ${timeOf(start)}` : `Starts ${when}`,
       } as const)
   return { ...said, title: said.title || 'Untitled', id: record.id, occurrenceId, start, vaultId }
+}
+
+/** From two hours on in whole hours, and from two days on in whole days. */
+function lengthOf(minutes: number): string {
+  const hours = Math.floor(minutes / 60)
+  if (hours >= 48) return `${Math.floor(hours / 24)} days`
+  if (hours >= 2) return `${hours} hours`
+  return minutes === 1 ? '1 minute' : `${minutes} minutes`
 }
 
 function timeOf(start: number): string {
