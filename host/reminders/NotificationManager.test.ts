@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { formatInstanceDate } from '@/shared/dates'
 import { namePlaceholder } from '@/shared/pageHtml/namePlaceholders'
 import { ChangeType, type CalendarEvent, type ChangeRecord, type Integration, type Task } from '@/shared/records'
+import type { ReminderSettings } from '../../bridge/DeviceRequests'
 import { type DueReminder, NotificationManager } from './NotificationManager'
 import type { Remindable } from './VaultReminders'
 
@@ -11,7 +12,10 @@ const vaultId = 'vault'
 let rung: string[]
 let manager: NotificationManager
 
-const ring = ({ id, body }: DueReminder) => rung.push(`${format(Date.now(), 'MMM d HH:mm')} ${id}: ${body}`)
+const ring = ({ id, body }: DueReminder) =>
+  rung.push(`${format(Date.now(), 'MMM d HH:mm')} ${id}: ${body.replace(/\s/g, ' ')}`)
+const initialize = (settings: Partial<ReminderSettings> = {}) =>
+  manager.initialize({ vaultId, isInCloud: false, localConfig: [], integrations: [], ...settings })
 
 /** Days count from the first of January, a Monday. */
 const at = (day: number, hour = 9) => ({ date: null, dateTime: new Date(2029, 0, day, hour), timeZone: null })
@@ -39,14 +43,14 @@ beforeEach(() => {
   vi.stubEnv('TZ', new Intl.DateTimeFormat().resolvedOptions().timeZone)
   rung = []
   manager = new NotificationManager(ring)
-  manager.initialize(vaultId, [], [])
+  initialize()
 })
 afterEach(() => void vi.useRealTimers())
 
 test('a task says the present name of the event that it mentions', () => {
   const titles: string[] = []
   manager = new NotificationManager(({ title }) => titles.push(title))
-  manager.initialize(vaultId, [], [])
+  initialize()
   manager.scheduleEvents([
     event('lunch', { summary: 'Lunch', start: at(9) }),
     task('a', { text: `cook for ${namePlaceholder('lunch', 'event')}`, start: at(1) }),
@@ -150,7 +154,7 @@ test('each calendar reminds as it is set, also when that changes', () => {
     integrationType: type,
     calendarId: 'work',
   })
-  manager.initialize(vaultId, [], [feed, google])
+  initialize({ integrations: [feed, google] })
   manager.scheduleEvents([
     task('task', { start: at(5) }),
     event('own', { start: at(5) }),
@@ -180,19 +184,82 @@ test('each calendar reminds as it is set, also when that changes', () => {
 test('a reminder of a series names the occurrence that begins', () => {
   const onRing = vi.fn()
   manager = new NotificationManager(onRing)
-  manager.initialize(vaultId, [], [])
+  initialize()
   manager.scheduleEvents([event('team', { start: at(-6), recurrence: ['RRULE:FREQ=WEEKLY'] })])
   vi.advanceTimersByTime(DAY)
   const occurrenceId = `team_${formatInstanceDate(at(1))}`
   expect(onRing.mock.calls).toEqual([[expect.objectContaining({ id: 'team', occurrenceId })]])
 })
 
-test('after a long sleep only what is still to come rings, with the time that is left', () => {
+test.each([
+  { woken: '08:57', rings: ['Jan 9 08:57 daily: Due in 3 minutes'] },
+  { woken: '09:12', rings: ['Jan 9 09:12 daily: Was due at 9:00 AM'] },
+  { woken: '10:01', rings: [] },
+])('a machine that wakes at $woken after days rings once what began within the last hour', ({ woken, rings }) => {
   manager.scheduleEvents([task('daily', { start: at(1), rrule: 'FREQ=DAILY' })])
-  vi.setSystemTime(new Date(2029, 0, 9, 8, 57))
+  vi.setSystemTime(new Date(`2029-01-09T${woken}`))
   manager.look()
   vi.advanceTimersByTime(DAY)
-  expect(rung).toEqual(['Jan 9 08:57 daily: Due in 3 minutes', 'Jan 10 08:50 daily: Due in 10 minutes'])
+  expect(rung).toEqual([...rings, 'Jan 10 08:50 daily: Due in 10 minutes'])
+})
+
+/** A new run of velnor, which knows what the last one has left. */
+function startAt(time: string, records: Remindable[], settings?: Partial<ReminderSettings>): void {
+  const former = JSON.parse(JSON.stringify(manager.memory)) as typeof manager.memory
+  vi.clearAllTimers()
+  vi.setSystemTime(new Date(`2029-01-09T${time}`))
+  manager = new NotificationManager(ring, former)
+  manager.scheduleEvents(records)
+  vi.advanceTimersByTime(1000)
+  initialize(settings)
+  vi.advanceTimersByTime(1000)
+}
+
+test('whoever starts velnor shortly before an appointment is reminded at once, and never twice', () => {
+  const popups = (...minutes: number[]) => minutes.map(before => ({ method: 'popup', minutes: before }))
+  const records = [
+    event('meeting', { start: at(9) }),
+    event('trip', { start: at(9, 12), reminders: { overrides: popups(1440, 187, 185) } }),
+    event('declined', { start: at(9), ...declined }),
+    event('over', { start: at(9, 7) }),
+    task('call', { start: at(9) }),
+    task('water', { start: at(1), rrule: 'FREQ=DAILY' }),
+    task('water__2029-01-09', { completed: true, recurrentId: 'water__2029-01-09' }),
+  ]
+  startAt('08:53', records)
+  // A calendar that is subscribed later.
+  const talks = Array.from({ length: 100 }, (_, index) => event(`talk ${index}`, { start: at(9) }))
+  manager.scheduleEvents(talks)
+  startAt('08:56', [...records, ...talks])
+  vi.advanceTimersByTime(DAY / 2)
+  expect(rung).toEqual([
+    'Jan 9 08:53 meeting: Starts in 7 minutes',
+    'Jan 9 08:53 trip: Starts in 3 hours',
+    'Jan 9 08:53 call: Due in 7 minutes',
+    'Jan 9 08:56 trip: Starts in 3 hours',
+  ])
+})
+
+test.each([
+  { after: 'a start', isReached: true },
+  { after: 'a start', isReached: false },
+  { after: 'a sleep', isReached: true },
+  { after: 'a sleep', isReached: false },
+])('after $after, what has begun waits for the cloud (in reach: $isReached)', ({ after, isReached }) => {
+  const records = ['done', 'open'].map(id => task(id, { start: at(9) }))
+  const soon = event('soon', { start: { date: null, dateTime: new Date(2029, 0, 9, 9, 20) } })
+  startAt(after === 'a start' ? '09:12' : '08:00', [...records, soon], { isInCloud: true })
+  vi.setSystemTime(new Date('2029-01-09T09:12'))
+  manager.look()
+  expect(rung.splice(0)).toEqual(['Jan 9 09:12 soon: Starts in 8 minutes'])
+
+  if (isReached) manager.followSync(vaultId)
+  update({ ...records[0]!, completed: true })
+  update({ ...records[1]!, text: 'still open' })
+  vi.advanceTimersByTime(isReached ? 900 : 12_000)
+  expect(rung).toEqual([])
+  vi.advanceTimersByTime(isReached ? 100 : 3000)
+  expect(rung).toEqual(['Jan 9 09:12 open: Was due at 9:00 AM'])
 })
 
 test.each([

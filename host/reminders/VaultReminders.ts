@@ -18,6 +18,9 @@ export interface Span {
   until: number
 }
 
+/** When a task or event has rung last, and when it begins, by `momentOf`. */
+export type RungReminders = Map<string, { at: number; start: number }>
+
 export interface Job {
   record: Remindable
   occurrenceId: string
@@ -28,6 +31,11 @@ export interface Job {
 }
 
 const MINUTE = 60_000
+/**
+ * A reminder that was due while the machine slept, or velnor was closed, still rings, unless its task or event began
+ * longer ago than this.
+ */
+export const GRACE = 60 * MINUTE
 
 export function isTask(record: Remindable): record is Task {
   return 'text' in record
@@ -44,7 +52,8 @@ export class VaultReminders {
   readonly defaults = new ReminderDefaults()
   readonly records = new Map<string, Remindable>()
   private readonly exceptionIds = new Map<string, Set<string>>()
-  private readonly rung = new Set<string>()
+
+  constructor(private readonly rung: RungReminders) {}
 
   /**
    * Stores a record, or forgets it when it is null. Answers the ids of all whose reminders may have changed, such as the
@@ -76,23 +85,22 @@ export class VaultReminders {
     const minutes = isTask(record) ? this.defaults.ofTasks() : this.defaults.ofEvent(record)
     if (minutes.length === 0) return []
 
-    return this.occurrencesOf(record, { after, until: until + Math.max(...minutes) * MINUTE }).flatMap(
-      ({ id: occurrenceId, start: date }) => {
-        const start = extractDate(date)?.getTime() ?? NaN
-        const times = minutes.map(before => start - before * MINUTE)
-        // "In 2 minutes" comes too late for a reminder 10 minutes before.
-        const isLate =
-          isTask(record) && times.every(at => at <= after) && !this.rung.has(momentOf({ occurrenceId, start }))
-        return (isLate ? [start] : times)
-          .filter(at => after < at && at <= until)
-          .map(at => ({ record, occurrenceId, start, at }))
-      },
-    )
+    const begins = { after: Date.now() - GRACE, until: until + Math.max(...minutes) * MINUTE }
+    return this.occurrencesOf(record, begins).flatMap(({ id: occurrenceId, start: date }) => {
+      const start = extractDate(date)?.getTime() ?? NaN
+      const times = minutes.map(before => start - before * MINUTE)
+      const rungAt = this.rungAt({ occurrenceId, start })
+      // "In 2 minutes" comes too late for a reminder 10 minutes before.
+      const isLate = isTask(record) && !rungAt && times.every(at => at <= after)
+      return (isLate ? [start] : times)
+        .filter(at => Math.max(after, rungAt) < at && at <= until)
+        .map(at => ({ record, occurrenceId, start, at }))
+    })
   }
 
   /** It rings no more at its hour, whatever changes in it. */
   noteRung(job: Job): void {
-    this.rung.add(momentOf(job))
+    this.rung.set(momentOf(job), { at: Date.now(), start: job.start })
   }
 
   /** Whether the task or event, or that day of a series, still begins then. */
@@ -102,6 +110,12 @@ export class VaultReminders {
     return this.occurrencesOf(record, { after: start - 1, until: start + 1 }).some(
       occurrence => occurrence.id === occurrenceId && extractDate(occurrence.start)?.getTime() === start,
     )
+  }
+
+  /** A time that lies ahead comes from a clock that ran ahead, and silences nothing. */
+  private rungAt(moment: Pick<Job, 'occurrenceId' | 'start'>): number {
+    const { at = 0 } = this.rung.get(momentOf(moment)) ?? {}
+    return at <= Date.now() ? at : 0
   }
 
   private isOff(record: Remindable): boolean {

@@ -79,6 +79,16 @@ test('connections that are made anew never look like a lost network', async () =
   expect(told().slice(before)).not.toContain(SyncStatusCode.OFFLINE)
 })
 
+test('a machine that wakes asks the cloud what it has missed, and the host hears when that is here', async () => {
+  const { laptop } = await start()
+  await laptop.synced()
+  await laptop.window.quiet()
+  const told = () => laptop.window.sentTo('deviceService notification:followSync').length
+  const before = told()
+  void laptop.window.ask('database emit', { event: 'device:resume' })
+  await expect.poll(told, patiently).toBeGreaterThan(before)
+})
+
 test('what other programs write in the header of a file reaches the file of the other device, letter for letter', async () => {
   const { account, laptop } = await start()
   const desktop = await Device.join(backend, account, { hasFolder: true })

@@ -51,12 +51,12 @@ export class CloudConnection {
     on('device:resume', () => {
       this.isOnBackground = false
       this.comeOnline()
+      // A connection that has slept too is not made anew, and has heard of nothing.
+      this.fetchAll()
     })
     // Of several browser tabs one asks the account, for all.
     void this.configuration.cloudSyncPromise.then(() => this.noteCompatibility(this.isCompatible ?? true))
-    on('protocol:fetch-remote-data', () => {
-      for (const { sync } of [$deviceService.configDatabase, ...$deviceService.vaultDatabases.list()]) sync.fetchSoon()
-    })
+    on('protocol:fetch-remote-data', () => this.fetchAll())
     $deviceService.configDatabase.on('changes', changes => {
       if (!changes.some(({ table }) => table === 'users')) return
       $deviceService.keys
@@ -113,6 +113,11 @@ export class CloudConnection {
 
   fetchConfiguration(): void {
     this.configuration.fetchSoon()
+  }
+
+  private fetchAll(): void {
+    const { configDatabase, vaultDatabases } = this.context.$deviceService
+    for (const { sync } of [configDatabase, ...vaultDatabases.list()]) sync.fetchSoon()
   }
 
   /**

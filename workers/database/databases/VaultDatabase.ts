@@ -160,19 +160,19 @@ export class VaultDatabase extends Database {
       this.context.emit('toast', 'message', { message: 'The data of a vault could not be opened.' })
       throw error
     }
-    if (this.context.$config.platform === 'desktop') void this.initializeNotifications()
-    this.startRepositories()
+    void this.startRepositories()
 
     if (this.vault.type === 'local' && !this.vault.filepath) return this.askForFolder()
     await this.context.$deviceService.Migrations.migrateLocal(this.name)
   }
 
-  private startRepositories(): void {
-    for (const repository of this.context.$deviceService.vaultRepositories()) {
-      repository
-        .initialize(this.name)
-        .catch(reportUnlessClosed(`The table ${repository.tableName} of vault ${this.name} could not be indexed`))
-    }
+  private async startRepositories(): Promise<void> {
+    const starts = this.context.$deviceService.vaultRepositories().map(async repository => {
+      const report = reportUnlessClosed(`The table ${repository.tableName} of vault ${this.name} could not be indexed`)
+      await repository.initialize(this.name).catch(report)
+    })
+    await Promise.all(starts)
+    if (this.context.$config.platform === 'desktop') await this.initializeNotifications()
   }
 
   /** The window asks the user where the vault shall lie. */
@@ -183,12 +183,12 @@ export class VaultDatabase extends Database {
     }, PATIENCE_WITHOUT_FOLDER)
   }
 
-  /** The host reminds of the vault's events and tasks as the user has set it. */
+  /** The host reminds of the vault's events and tasks as the user has set it, once it has heard of all of them. */
   private async initializeNotifications(): Promise<void> {
     const { Integrations, LocalConfig } = this.context.$deviceService
     try {
       const [integrations, localConfig] = await Promise.all([Integrations.list(this.name), LocalConfig.list(this.name)])
-      const settings = { vaultId: this.name, integrations, localConfig }
+      const settings = { vaultId: this.name, isInCloud: this.vault.type === 'remote', integrations, localConfig }
       this.context.emit('deviceService', 'notification:initialize', settings)
     } catch (error) {
       reportUnlessClosed(`The reminders of vault ${this.name} could not be set`)(error)

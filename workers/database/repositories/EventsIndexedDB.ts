@@ -28,6 +28,7 @@ interface IntegrationQuery {
 }
 
 const RESET_DELAY = 1000
+const HOUR = 3_600_000
 
 /**
  * The events of a vault. Those of its own calendar are files as well, and those of subscribed calendars are kept beside
@@ -235,14 +236,20 @@ export class EventsIndexedDB extends BaseIndexedDB<StoredEvent> {
   }
 }
 
-/** Recurring events and changed single occurrences of them count always, whenever they begin. */
+/**
+ * Recurring events and changed single occurrences of them count always, whenever they begin. After a start the host also
+ * reminds of what has begun within the last hour.
+ */
 function mayStillRemind({ start, recurrence, velnorRecurringId }: StoredEvent): boolean {
-  return Boolean(recurrence?.length || velnorRecurringId) || Date.parse(start?.dateTime ?? '') > Date.now()
+  return Boolean(recurrence?.length || velnorRecurringId) || Date.parse(start?.dateTime ?? '') > Date.now() - HOUR
 }
 
-/** A reminder needs neither the text nor the guests, which are most of what would pass through the window. */
-function withoutDetails({ description: _text, attendees: _people, ...event }: StoredEvent): StoredEvent {
-  return event
+/**
+ * A reminder needs neither the text nor the other guests, which are most of what would pass through the window. Whoever
+ * has declined is not reminded.
+ */
+function withoutDetails({ description: _text, attendees, ...event }: StoredEvent): StoredEvent {
+  return { ...event, attendees: attendees?.filter(({ self }) => self) }
 }
 
 function isIntegrationQuery(query: unknown): query is IntegrationQuery {

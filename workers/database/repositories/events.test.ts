@@ -110,7 +110,9 @@ test('the events of an integration are listed alone, and every list is one page'
 
 describe('after a restart', () => {
   const later = { ...start, dateTime: new Date(Date.now() + 3_600_000).toISOString() }
-  const review = { id: 'google_calendar/1', ...google, summary: 'Review', start: later }
+  const me = { email: 'me@example.org', self: true, responseStatus: 'declined' as const }
+  const attendees = [{ email: 'you@example.org' }, me]
+  const review = { id: 'google_calendar/1', ...google, summary: 'Review', start: later, attendees }
 
   test.each([
     {
@@ -123,7 +125,7 @@ describe('after a restart', () => {
       found: ['Standup', 'Review', 'Match'],
     },
     { name: 'events in a vault that has none of its own', saved: [review], found: ['Review'] },
-  ])('$name can be found, and the host hears of those to come', async ({ saved, found }) => {
+  ])('$name can be found, and the host hears of those to come, with the answer to each', async ({ saved, found }) => {
     for (const event of saved) await save(event)
     await window.kill()
     window = await TestWindow.open(window.disk)
@@ -132,7 +134,9 @@ describe('after a restart', () => {
     expect(filled.flatMap(({ index, entity }) => (index === 'event' ? entity : []))).toMatchObject(
       found.map(summary => ({ summary })),
     )
-    expect(window.sentTo('deviceService notification:schedule')).toMatchObject([[{ summary: 'Review' }]])
+    expect(window.sentTo('deviceService notification:schedule')).toMatchObject([
+      [{ summary: 'Review', attendees: [me] }],
+    ])
   })
 })
 

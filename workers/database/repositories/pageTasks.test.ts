@@ -46,7 +46,7 @@ test('the host hears of tasks as they get, change and lose their time', async ()
   ])
 })
 
-test('after a restart the host hears of all tasks with a time', async () => {
+test('after a restart the host hears of all tasks with a time, and then that it may remind', async () => {
   await save(task('a', 'Call') + task('b', 'Some day', '') + task('c', '<inline-event id="x"></inline-event>'))
   await window.kill()
   window = await TestWindow.open(window.disk)
@@ -55,6 +55,9 @@ test('after a restart the host hears of all tasks with a time', async () => {
       [{ id: 'a', text: 'Call' }, { id: 'c' }],
     ]),
   )
+  await window.quiet()
+  const told = window.sent.map(({ to }) => to).filter(to => to.startsWith('deviceService notification'))
+  expect(told).toEqual(['schedule', 'initialize'].map(word => `deviceService notification:${word}`))
 })
 
 test('the host hears at once how long before a task it shall remind', async () => {
