@@ -295,6 +295,21 @@ test('a text that is rewritten many times keeps only its last words, and its nei
   expect(found('round29word999', inTexts)).toEqual(['busy'])
 })
 
+test('of equally good hits, those changed last are listed, the latest first', () => {
+  const changed = (day: string, minute: number) =>
+    page(day, { title: `Team 2024-${day}`, updatedAt: new Date(2024, 0, 10, 10, minute).toISOString() })
+  const minutes = { '01-05': 1, '02-02': 3, '01-12': 5, '01-19': 6, '01-26': 2, '03-03': 0, '02-09': 4 }
+  engine.index(
+    'document',
+    Object.entries(minutes).map(([day, minute]) => changed(day, minute)),
+  )
+  expect(found('team', { limit: 2 })).toEqual(['01-19', '01-12'])
+  expect(found('team 2024-02')).toEqual(['02-09', '02-02'])
+
+  engine.index('document', changed('01-05', 7))
+  expect(found('team', { ...inTexts, countsAll: true, limit: 3 })).toEqual(['01-05', '01-19', '01-12'])
+})
+
 test('opened pages are listed newest first, each once, and rank higher', () => {
   const pages = ['first', 'second', 'third'].map(id => page(id, { title: 'Plan' }))
   engine.index('document', pages)

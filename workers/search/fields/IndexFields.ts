@@ -7,13 +7,14 @@ export interface SourceRecord {
   vaultId?: string
 }
 
-/** What differs between the kinds of records. Days are "yyyyMMdd". */
+/** What differs between the kinds of records. */
 export interface KindFields {
   title: string
   entityType: string
   content?: string
+  /** "yyyyMMdd". */
   date?: string | null
-  updatedAt?: string | null
+  updatedAt?: Date | string
   /** Each with its "#". */
   labels?: string[]
   start?: TaskDateObject | null
@@ -25,8 +26,15 @@ export interface KindFields {
   prefix?: string
 }
 
-export interface IndexFields extends KindFields {
+export interface IndexFields extends Omit<KindFields, 'updatedAt'> {
   id: string
   vaultId: string
   searchIndexType: SearchIndex
+  /** The day, as "yyyyMMdd". */
+  updatedAt: string | null
+  /**
+   * In minutes. The engine keeps larger numbers apart from their record, and a search that compares thousands takes
+   * twice as long.
+   */
+  changedAt: number
 }

@@ -20,10 +20,12 @@ const taskDates = /(?<! ) +(?:(?:start|end):date(?:time)?:-?\d+|rrule:[\w-]+:RRU
 export function extractFields(kind: SearchIndex, record: SourceRecord, linearLabels: LinearLabels): IndexFields {
   const { id, vaultId = '' } = record
   const inactive = Boolean(get(record, 'inactive') ?? get(record, 'archived'))
-  const { title, content, ...fields } = fieldsOfKind(kind, record, linearLabels)
+  const { title, content, updatedAt, ...fields } = fieldsOfKind(kind, record, linearLabels)
+  const changed = new Date(updatedAt || NaN)
+  const times = { updatedAt: toIndexDay(changed), changedAt: Math.floor(changed.getTime() / 60_000) || 0 }
   // In names of files, an accent can be a character of its own behind the letter.
   const texts = { title: title.normalize(), content: content?.normalize() }
-  return { id, vaultId, searchIndexType: kind, inactive, ...fields, ...texts }
+  return { id, vaultId, searchIndexType: kind, inactive, ...fields, ...times, ...texts }
 }
 
 function fieldsOfKind(kind: SearchIndex, record: SourceRecord, linearLabels: LinearLabels): KindFields {
@@ -54,7 +56,7 @@ function parseDocument(page: SourceRecord & Partial<StoredDocument>): KindFields
     title: page.title ?? '',
     content: withoutTaskDates(parseContent(page.mdContent ?? body)),
     date: page.dailyDoc?.replaceAll('-', '') ?? '',
-    updatedAt: toIndexDay(page.updatedAt),
+    updatedAt: page.updatedAt,
     folderId: page.projectId,
     labels: labelsOf({
       content: body.includes('#') ? body.replace(inlineCode, '') : '',
@@ -75,7 +77,7 @@ function parseEvent(event: SourceRecord & Partial<StoredEvent>): KindFields {
     title: event.summary ?? '',
     content: parseContent(textAt(event, 'html_description') || event.description),
     date: toIndexDay(extractDate(start)),
-    updatedAt: toIndexDay(event.updatedAt),
+    updatedAt: event.updatedAt,
     labels: toLabels(listAt(event, 'labels')),
     start,
     end: deserializeTaskDateObject(event.end),

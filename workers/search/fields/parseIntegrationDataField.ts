@@ -2,7 +2,7 @@ import { get } from 'lodash-es'
 import type { KindFields, SourceRecord } from './IndexFields'
 import type { LinearLabels } from './LinearLabels'
 import { parseContent } from './parseContent'
-import { listAt, textAt, toIndexDay, toLabels } from './readValues'
+import { listAt, textAt, toLabels } from './readValues'
 
 /** An issue or a pull request; the beginning of its id names the tracker. */
 export function parseIntegrationDataField(item: SourceRecord, linearLabels: LinearLabels): KindFields {
@@ -28,7 +28,7 @@ function parseGithubItem(item: SourceRecord, entityType: string): KindFields {
     entityType,
     title: `#${text('number')} ${text('title')}`,
     content: lines.join('\n'),
-    updatedAt: toIndexDay(get(item, 'updated_at')),
+    updatedAt: textAt(item, 'updated_at'),
     labels: toLabels(listAt(item, 'labels').map(label => textAt(label, 'name'))),
   }
 }
@@ -38,7 +38,7 @@ function parseLinearIssue(issue: SourceRecord, linearLabels: LinearLabels): Kind
     entityType: 'linear_BIssue',
     title: `${textAt(issue, 'identifier')} ${textAt(issue, 'title')}`,
     content: textAt(issue, 'description'),
-    updatedAt: toIndexDay(get(issue, 'updatedAt')),
+    updatedAt: textAt(issue, 'updatedAt'),
     labels: toLabels(listAt(issue, 'labels').map(label => linearLabels.nameOf(label))),
     inactive: Boolean(get(issue, 'archivedAt')),
   }
@@ -49,7 +49,7 @@ function parseJiraIssue(issue: SourceRecord): KindFields {
     entityType: 'jira_BIssue',
     title: `${textAt(issue, 'key')} ${textAt(issue, 'properties.summary')}`,
     content: parseContent(textAt(issue, 'properties.description')),
-    updatedAt: toIndexDay(get(issue, 'properties.updated')),
+    updatedAt: textAt(issue, 'properties.updated'),
     labels: toLabels(listAt(issue, 'properties.labels')),
     inactive: Boolean(get(issue, 'isGone')),
   }

@@ -1,4 +1,3 @@
-import { sortedLastIndexBy } from 'lodash-es'
 import type { MatchedTerms, SearchField } from '@/shared/bus/requests/search'
 import type { SearchIndex } from '@/shared/constants'
 import { NameFit, toComparedName, type ComparedName } from '@/shared/names/nameFit'
@@ -53,7 +52,9 @@ const headFields = ['title', 'date', 'updatedAt', 'labels'] as const
 /** Higher than any score, so that the rank always comes first. */
 const RANK_STEP = 1e6
 
-const highestFirst = ({ order }: Candidate) => -order
+/** Of equally good ones, the one that was changed last comes first. */
+const bestFirst = (one: Candidate, other: Candidate) =>
+  other.order - one.order || other.entry.changedAt - one.entry.changedAt
 
 export function entityKey(kind: SearchIndex, { vaultId = '', id }: SourceRecord): string {
   return `${vaultId}_${kind}_${id}`
@@ -67,7 +68,8 @@ export class RecordIndex {
   /** By document number. The numbers begin at 1 and are not used again. */
   private readonly entries: (IndexEntry | undefined)[] = [undefined]
   private readonly words: Record<SearchField, WordIndex> = {
-    title: new WordIndex(),
+    // For "02", the name "Team 2026-02-02" is no better a hit than "Team 2026-02-09".
+    title: new WordIndex(1),
     date: new WordIndex(),
     updatedAt: new WordIndex(),
     labels: new WordIndex(),
@@ -133,15 +135,15 @@ export class RecordIndex {
   }
 
   /**
-   * Answers the best results first. A single letter can match every record, so only the best so far are kept in order.
+   * The best results first, and how many there are in all. A single letter can match every record, so what can't be among
+   * the best any more is left out early.
    */
-  /** The best results, and how many there are in all. */
   search(query: string, options: IndexSearchOptions): { results: RawResult[]; total: number } {
     const words = splitQuery(query)
     const byWord = words.map(word => this.find(word, options))
     const folders = words.length > 1 ? words.map(options.findFolders) : []
     const best: Candidate[] = []
-    let lowestOrder = 0
+    let lowest: Candidate | undefined
     let total = 0
     for (let number = 1; number < this.entries.length; number++) {
       // A query without words, such as "???", can still be a name, so every record is looked at. Otherwise only those
@@ -151,17 +153,19 @@ export class RecordIndex {
       if (!entry) continue
       const score = wordScore * options.dynamicBoost(entry)
       const rank = options.rank(entry)
-      const order = rank * RANK_STEP + score
-      if (order <= lowestOrder && !options.countsAll) continue
+      const candidate = { entry, score, order: rank * RANK_STEP + score }
+      const isAmongBest = !lowest || bestFirst(candidate, lowest) < 0
+      if (!isAmongBest && !options.countsAll) continue
       if ((words.length === 0 && rank === NameFit.NONE) || !options.filter(entry)) continue
       total += 1
-      if (order <= lowestOrder) continue
+      if (!isAmongBest) continue
 
-      const result = { entry, score, order }
-      best.splice(sortedLastIndexBy(best, result, highestFirst), 0, result)
-      if (best.length > options.limit) best.pop()
-      if (best.length === options.limit) lowestOrder = best.at(-1)!.order
+      best.push(candidate)
+      if (best.length < 2 * options.limit) continue
+      best.sort(bestFirst).splice(options.limit)
+      lowest = best.at(-1)
     }
+    best.sort(bestFirst).splice(options.limit)
     const results = best.map(({ entry, score, order }) => ({
       entry,
       score,

@@ -32,28 +32,30 @@ export class WordIndex {
    * nobody, and the postings that point to it are removed later, all together.
    */
   private readonly owners: number[] = []
-  private readonly distinctWords: number[] = []
+  /** The number of words in each slot. */
+  private readonly lengths: number[] = []
   private readonly postings = new Map<string, number[]>()
   private wordsByInitial = new Map<string, string[]>()
-  private livePostings = 0
-  private deadPostings = 0
+  private liveWords = 0
+  private deadWords = 0
+
+  /** The more often a word stands in a text, the better a hit is that text, up to `mostCounted` times. */
+  constructor(private readonly mostCounted = HIGHEST_COUNT) {}
 
   set(number: number, text: string): void {
     this.delete(number)
     if (!text) return
     const slot = this.owners.push(number) - 1
-    let distinctWords = 0
-    for (const word of splitWords(text)) {
+    const words = splitWords(text)
+    for (const word of words) {
       const postings = this.postings.get(word) ?? this.addWord(detached(word), [])
       const last = postings.length > 0 ? postings[postings.length - 1]! : -1
-      if (last >> COUNT_BITS !== slot) {
-        postings.push((slot << COUNT_BITS) + 1)
-        distinctWords += 1
-      } else if ((last & HIGHEST_COUNT) < HIGHEST_COUNT) postings[postings.length - 1] = last + 1
+      if (last >> COUNT_BITS !== slot) postings.push((slot << COUNT_BITS) + 1)
+      else if ((last & HIGHEST_COUNT) < this.mostCounted) postings[postings.length - 1] = last + 1
     }
     this.slots.set(number, slot)
-    this.distinctWords[slot] = distinctWords
-    this.livePostings += distinctWords
+    this.lengths[slot] = words.length
+    this.liveWords += words.length
   }
 
   delete(number: number): void {
@@ -61,9 +63,9 @@ export class WordIndex {
     if (slot === undefined) return
     this.slots.delete(number)
     this.owners[slot] = NOBODY
-    this.livePostings -= this.distinctWords[slot]!
-    this.deadPostings += this.distinctWords[slot]!
-    if (this.deadPostings > 10_000 + this.livePostings / 10) this.sweep()
+    this.liveWords -= this.lengths[slot]!
+    this.deadWords += this.lengths[slot]!
+    if (this.deadWords > 10_000 + this.liveWords / 10) this.sweep()
   }
 
   /**
@@ -74,10 +76,10 @@ export class WordIndex {
     const candidates = edits > 0 ? [...this.postings.keys()] : (this.wordsByInitial.get(word.charAt(0)) ?? [])
     const terms = candidates.filter(term => closenessOf(term, word, edits) > 0)
     if (terms.length === 0) return null
-    const { owners, distinctWords } = this
+    const { owners, lengths } = this
     const scores = new Float32Array(size)
     const bestTerms = new Uint32Array(size)
-    const averageLength = this.livePostings / this.slots.size
+    const averageLength = this.liveWords / this.slots.size
     // Rare words count more. But one that only begins like the word must not come before the word itself, so it counts
     // as no rarer than that.
     const fewestHolders = this.postings.get(word)?.length ?? 0
@@ -90,7 +92,7 @@ export class WordIndex {
       for (const posting of postings) {
         const slot = posting >> COUNT_BITS
         const number = owners[slot]!
-        const score = weight * frequencyScore(posting & HIGHEST_COUNT, distinctWords[slot]! / averageLength)
+        const score = weight * frequencyScore(posting & HIGHEST_COUNT, lengths[slot]! / averageLength)
         if (number === NOBODY || score <= scores[number]!) continue
         scores[number] = score
         bestTerms[number] = position
@@ -114,7 +116,7 @@ export class WordIndex {
       if (live.length > 0) this.addWord(word, live)
       else this.postings.delete(word)
     }
-    this.deadPostings = 0
+    this.deadWords = 0
   }
 }
 
