@@ -80,6 +80,20 @@ test("the browser's menu of selected words searches for them, also above a dialo
   await page.waitForSelector('[role=dialog]', { hidden: true })
 })
 
+test('the bar opens from the search in a page, and Escape leads back there', async () => {
+  await press('Control', 'f')
+  await page.waitForSelector('[placeholder="Find in document"]:focus')
+  await page.keyboard.type('beans')
+  await press('Control', 'k')
+  await page.waitForSelector('[placeholder^="Where"]:focus')
+  await page.keyboard.type('draft')
+  await eventually(async () => expect((await titles())[0]).toBe('Draft'))
+  await press('Escape')
+  await page.waitForSelector('[placeholder="Find in document"]:focus')
+  expect(await page.$$eval('[role=search] input', inputs => inputs.map(({ value }) => value))).toEqual(['beans'])
+  await press('Escape')
+})
+
 test('a day is reached by its name, and a page is made of what is not found', async () => {
   await search('bar', 'tomorrow')
   await press('Enter')
