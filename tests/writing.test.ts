@@ -19,6 +19,7 @@ beforeAll(async () => {
     files: {
       'Notes.md': 'start',
       'Garden plan.md': '## Beds\n\nRoses and #work.\n\n## Paths\n\nGravel, #walk, #walkers',
+      'My Day/2024-01-05.md': 'A long #walk',
     },
   })
   page = application.page
@@ -295,7 +296,12 @@ test('"#" offers labels before a list takes the keys, and Ctrl with a click list
   await page.keyboard.down('Control')
   await click('.ProseMirror .label')
   await page.keyboard.up('Control')
-  await eventually(async () => expect((await textsOf('.page-row .title')).sort()).toEqual(['Garden plan', 'Notes']))
+  const day = 'Friday, Jan 5, 2024'
+  const titles = () => textsOf('.page-row .title')
+  await eventually(async () => expect((await titles()).sort()).toEqual([day, 'Garden plan', 'Notes']))
+  await click('.definition-banner .remove')
+  await page.waitForSelector('.definition-banner', { hidden: true })
+  expect(await titles()).not.toContain(day)
 })
 
 test('behind a label that exists Enter belongs to the text, and an arrow chooses a longer one', async () => {

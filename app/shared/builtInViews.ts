@@ -12,7 +12,7 @@ export function allOf(...definition: ViewRule[]): ViewDefinition {
 }
 
 const isNoTemplate: ViewRule = { property: 'template', operation: 'neq', value: true }
-const isNoDay: ViewRule = { property: 'dailyDoc', operation: 'isNotSet', value: null }
+export const isNoDay: ViewRule = { property: 'dailyDoc', operation: 'isNotSet', value: null }
 const isNotArchived: ViewRule = { property: 'archived', operation: 'neq', value: true }
 
 /** What every view made by hand begins with. */
