@@ -159,6 +159,14 @@ test('each of several pages with one title can be linked, by its row or with its
   })
 })
 
+test('selected words are found in their page, together with the name that a link shows', async () => {
+  await press('Shift', 'Home')
+  await press('Control', 'f')
+  await eventually(async () => expect(await textsOf('.search-bar .count')).toEqual(['1 / 1']))
+  expect(await textsOf('.ProseMirror .search-result-selected')).toEqual(['[[Canvas and', 'Canvas'])
+  await press('Escape')
+})
+
 test('a page is found by the title that it got a moment ago', async () => {
   await page.evaluate(() => {
     const { page } = window.services.entities

@@ -3,6 +3,7 @@ import { inject, onBeforeUnmount, watch, type ShallowRef } from 'vue'
 import { useServices } from '@/services'
 import { TabInjectionKeys } from '@/shell/tabs/injectionKeys'
 import type { EditorController } from '../EditorController'
+import { shownText } from './findMatches'
 import { searchStateOf } from './Search'
 import { closedFind, useFindState } from './useFindState'
 
@@ -34,7 +35,8 @@ export function useFindInPage(controller: ShallowRef<EditorController | null>, p
   }
 
   function searchForSelection({ state: { doc, selection } }: Editor): void {
-    if (!selection.empty) changeFind({ searchTerm: doc.textBetween(selection.from, selection.to, ' ').trim() })
+    if (selection.empty) return
+    changeFind({ searchTerm: doc.textBetween(selection.from, selection.to, ' ', shownText).trim() })
   }
 
   function focusSelectedResult(editor: Editor): void {

@@ -5,7 +5,12 @@ const plainLetters = new Map(['łl', 'ŁL', 'øo', 'ØO', 'đd', 'ĐD', 'ıi'].m
 
 /** In lower case and without accents: "cafe" finds "Café". In a composed text every letter keeps its place. */
 export function foldLetters(text: string): string {
-  return text.normalize().replace(accented, plainLetterOf).toLowerCase()
+  return foldInPlace(text.normalize())
+}
+
+/** The same for a text in which every letter has to keep its place. Accents that stand apart from their letters stay. */
+export function foldInPlace(text: string): string {
+  return text.replace(accented, plainLetterOf).toLowerCase()
 }
 
 const doubleLetters: Record<string, string> = { ß: 'ss', œ: 'oe', æ: 'ae' }
