@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { Editor } from '@tiptap/core'
 import { TextSelection } from '@tiptap/pm/state'
+import { CellSelection } from '@tiptap/pm/tables'
 import { expect, test, vi } from 'vitest'
 import { pageExtensions } from '@/shared/pageHtml'
 import { openTestWindow } from '@/store/testing/openTestWindow'
@@ -15,7 +16,7 @@ const task = (words: string, stored = 'completed="false"') =>
   `<li><div data-type="taskItemContent" id="a" ${stored}>${words}</div></li>`
 const due = `start="dateTime:${Date.UTC(2027, 0, 11, 9)}"`
 
-/** Copies what lies between two "|". */
+/** Copies what lies between two "|", or else the first cell. */
 function copy(content: string) {
   openTestWindow()
   const clipboard = createOrdinaryClipboard({ documentId: null } as EditorContext)
@@ -26,7 +27,10 @@ function copy(content: string) {
     for (const { index } of text.matchAll(/\|/g)) ends.push(at + index - ends.length)
   })
   for (const end of ends) tr.delete(end, end + 1)
-  view.dispatch(tr.setSelection(TextSelection.create(tr.doc, ends[0]!, ends[1])))
+  const isCell = ends.length === 0
+  view.dispatch(
+    tr.setSelection(isCell ? CellSelection.create(tr.doc, 2) : TextSelection.create(tr.doc, ends[0]!, ends[1])),
+  )
   return view.serializeForClipboard(view.state.selection.content())
 }
 
@@ -62,6 +66,17 @@ test('others see half a list with its numbers, and no sign where only nested ite
     [2, ''],
     [0, ''],
   ])
+})
+
+test.each([
+  ['words of their line', '<p>a</p>', ['span'], 'a'],
+  ['lines', '<p>a</p><p>b</p>', ['p', 'p'], 'a\nb'],
+  ['a list', `<ol>${item('a')}${item('b')}</ol>`, ['ol'], '1. a\n2. b'],
+  ['a picture', '<img src="https://a.example/1.png" alt="a">', ['img'], 'a'],
+])('others get a cell that is copied alone as %s', (_name, cell, elements, text) => {
+  const copied = copy(`<table><tr><td>${cell}</td><td><p>1</p></td></tr></table>`)
+  expect(Array.from(copied.dom.children, ({ localName }) => localName)).toEqual(elements)
+  expect(copied.text).toBe(text)
 })
 
 test('what was written in a mail beside the box and the date of a task comes back with it', () => {

@@ -1,7 +1,7 @@
 import { Extension } from '@tiptap/core'
-import { Fragment, Slice } from '@tiptap/pm/model'
+import { Fragment, Slice, type Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey, TextSelection, type EditorState, type Selection } from '@tiptap/pm/state'
-import { cellAround } from '@tiptap/pm/tables'
+import { cellAround, CellSelection } from '@tiptap/pm/tables'
 import { TASK_NODE } from '@/shared/pageHtml'
 import { withoutSigns, writeCopiedText } from './copiedLines'
 
@@ -27,10 +27,14 @@ export const CopiedText = Extension.create({
  * without its table.
  */
 function withoutPlace(slice: Slice, state: EditorState): Slice {
+  const { selection } = state
   // What is dragged need not be selected.
-  if (!(state.selection instanceof TextSelection) || !slice.eq(state.selection.content())) return slice
+  if (!slice.eq(selection.content())) return slice
+  const cell = selection instanceof CellSelection && selection.ranges.length === 1 && selection.$anchorCell.nodeAfter
+  if (cell) return contentOf(cell)
+  if (!(selection instanceof TextSelection)) return slice
   const { $from, $to, from, to } = withoutTouched(state)
-  if (isPartOfLine(state.selection)) {
+  if (isPartOfLine(selection)) {
     const words = $from.parent.content.cut($from.parentOffset, $to.parentOffset)
     return new Slice(Fragment.from(state.schema.nodes.paragraph!.create(null, words)), 1, 1)
   }
@@ -38,6 +42,14 @@ function withoutPlace(slice: Slice, state: EditorState): Slice {
   if (!$cell || $cell.pos !== cellAround($to)?.pos) return $from.doc.slice(from, to, true)
   const start = $cell.pos + 1
   return $cell.nodeAfter!.slice(from - start, to - start, true)
+}
+
+/**
+ * What stands in a cell. A first line joins the one in which it is pasted, but a list keeps its first item. Whoever writes
+ * on does so behind the last line.
+ */
+function contentOf({ content }: Node): Slice {
+  return new Slice(content, Number(content.firstChild!.isTextblock), Slice.maxOpen(content).openEnd)
 }
 
 /**
