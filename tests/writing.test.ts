@@ -706,6 +706,20 @@ test('on paper a table of many columns is whole', async () => {
   expect(table!.x + table!.width).toBeLessThanOrEqual(text!.x + text!.width)
 })
 
+test('paper shows no selection', async () => {
+  await write(
+    '<p>|a</p><table><tr><td><p>b</p></td></tr></table><block-katex-component expression="c"></block-katex-component>',
+  )
+  await press('Control+a')
+  await page.waitForSelector('.embed--block.in-selection')
+  await page.emulateMediaType('print')
+  const grounds = await page.$$eval('.in-selection td, .embed--block', all => {
+    return all.map(part => getComputedStyle(part, '::after').backgroundColor)
+  })
+  await page.emulateMediaType()
+  expect(grounds).toEqual(['rgba(0, 0, 0, 0)', 'rgba(0, 0, 0, 0)'])
+})
+
 test.each([
   { name: 'a long table begins', below: `<table>${'<tr><td><p>b</p></td></tr>'.repeat(60)}</table>` },
   { name: 'sections of one line each begin', below: '<h2>b</h2><p>c</p>'.repeat(25) },
