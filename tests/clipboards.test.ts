@@ -332,6 +332,36 @@ test('others get links, texts and pictures, and a page here what it was', async 
   expect(await paste({ 'text/html': copied.html, 'text/plain': copied.text! })).toBe(readable(copied.page))
 })
 
+test('the lines of a letter stand in a mail as in the page, and are the same lines when they come back', async () => {
+  await open('Pasted')
+  const done = '<div data-type="taskItemContent" completed="true">d</div>'
+  const letter = `<h2>a</h2><p></p><p>b and b</p><p>c</p><ul><li>${done}</li></ul><p>e</p>`
+  const { html, places } = await page.$eval(
+    '.ProseMirror',
+    (element, letter) => {
+      const { editor } = element as unknown as { editor: Editor }
+      editor.chain().setContent(letter).selectAll().run()
+      const clipboardData = new DataTransfer()
+      element.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true, cancelable: true }))
+      const mail = document.body.appendChild(document.createElement('iframe'))
+      const { body } = mail.contentDocument!
+      body.innerHTML = clipboardData.getData('text/html')
+      const [first, ...others] = Array.from(body.querySelectorAll('p'), line => line.getBoundingClientRect())
+      const places = others.map(({ top }) => Math.round((top - first!.top) / first!.height))
+      const html = body.innerHTML
+      mail.remove()
+      return { html, places }
+    },
+    letter,
+  )
+  expect(places).toEqual([1, 2, 3, 5])
+  // Some mail programs break long lines and leave out what HTML doesn't know, others also what is only known here.
+  const kept = html.replace('and b', 'and\n b').replace(/ completed="true"/, '')
+  for (const mail of [kept, kept.replace(/ data-[\w-]+="[^"]*"/g, '')]) {
+    expect(await paste({ 'text/html': mail })).toBe(readable(letter))
+  }
+})
+
 test.each([
   ['<p>see <a href="https://a.example/">a <strong>b</strong></a></p>', 'see a b'],
   ['<h2 data-id="1">a</h2>', 'a'],

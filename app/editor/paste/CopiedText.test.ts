@@ -79,6 +79,11 @@ test.each([
   expect(copied.text).toBe(text)
 })
 
+test('others see an empty line, but not the one in which they write on', () => {
+  const { dom } = copy('<p>|a</p><p></p><p>b</p><p>|c</p>')
+  expect(Array.from(dom.children, ({ innerHTML }) => innerHTML)).toEqual(['a', '<br>', 'b', ''])
+})
+
 test('what was written in a mail beside the box and the date of a task comes back with it', () => {
   const { dom } = copy(`<ul>${task('|a', `completed="true" ${due}`)}${task('b|')}</ul>`)
   const corrected = dom.innerHTML.replace('☑ </', 'Please ☑&nbsp;</').replace('AM</', 'AM to Bob</')

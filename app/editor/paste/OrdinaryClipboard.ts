@@ -7,7 +7,7 @@ import { storedForm, toOrdinaryHtml } from '@/shared/pageHtml/ordinaryHtml'
 import { useImageStore } from '@/store'
 import { ownCopy } from './pasting'
 import type { EditorContext } from '../EditorContext'
-import { drawForOthers, writeAsWords } from './drawForOthers'
+import { drawForOthers, drawSpaces, writeAsWords } from './drawForOthers'
 import { leadAlong } from './leadAlong'
 import { readCopiedHtml } from './readCopiedHtml'
 import { readSelectedPictures } from './readSelectedPictures'
@@ -38,6 +38,7 @@ export function createOrdinaryClipboard(context: EditorContext) {
           copied.firstElementChild?.setAttribute(ownCopy, context.documentId ?? '')
           drawForOthers(copied, editor.state.selection.$from)
           if (fragment.childCount === 1 && isLine(fragment.firstChild!)) writeAsWords(copied.firstElementChild!)
+          else drawSpaces(copied)
           return copied
         },
       }
@@ -75,7 +76,7 @@ function parse(html: string): DocumentFragment {
 }
 
 function restoreStored(html: string): string {
-  if (!html.includes(storedForm)) return html
+  if (!html.includes(storedForm) && !html.includes(ownCopy)) return html
   const body = readCopiedHtml(html)
   for (const element of body.querySelectorAll(`[${storedForm}]`)) {
     const stored = parse(element.getAttribute(storedForm)!).firstElementChild

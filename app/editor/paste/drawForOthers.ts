@@ -9,8 +9,6 @@ export function drawForOthers(copied: ParentNode, $from: ResolvedPos): void {
   for (const task of copied.querySelectorAll(`[data-type="${TASK_NODE}"]`)) drawTask(task)
   for (const mark of copied.querySelectorAll('mark')) drawMark(mark)
   for (const table of copied.querySelectorAll('table')) drawLines(table)
-  // Without the unit, word processors don't read it.
-  for (const line of copied.querySelectorAll<HTMLElement>(':is(li, th, td) > p')) line.style.margin = '0px'
   drawHalfLists(copied, $from)
 }
 
@@ -22,14 +20,35 @@ export function writeAsWords(line: Element): void {
   renameElement(line, 'span').setAttribute(lineElement, name)
 }
 
+/**
+ * Puts blocks as far apart as a page does. Others keep lines apart, give an empty one no height, and show no empty line
+ * below a list, a quote or a table.
+ */
+export function drawSpaces(copied: ParentNode): void {
+  for (const block of copied.querySelectorAll<HTMLElement>('p, h1, h2, h3, h4, h5, h6, ul, ol, blockquote, img')) {
+    const { localName, parentElement, previousElementSibling: previous } = block
+    const [above, below] = localName === 'img' ? [8, 8] : /^h\d$/.test(localName) ? [14, 2] : [0, 0]
+    const isApart = !parentElement && previous?.matches('ul, ol, blockquote, table')
+    // Word processors don't read "0" or "1em". A list for which "margin" is set has no indent there.
+    block.style.marginTop = `${isApart ? above + 20 : above}px`
+    block.style.marginBottom = `${below}px`
+  }
+  const last = [...copied.querySelectorAll('*')].at(-1)
+  for (const line of copied.querySelectorAll('p:empty')) {
+    // Whoever writes on behind the copy does so in its last line. If it had a height, others would begin a new one.
+    if (line !== last) line.append(document.createElement('br'))
+  }
+}
+
 function drawTask(task: Element): void {
   const [completed, start, end, rrule] = ['completed', 'start', 'end', 'rrule'].map(name => task.getAttribute(name))
   // Many programs leave out a real checkbox.
   task.prepend(draw(completed === 'true' ? '☑ ' : '☐ '))
   const date = copiedDateOf({ start, end, rrule })
   if (date) task.append(draw(date))
+  const { outerHTML } = task.cloneNode() as Element
   // Word processors put an empty item behind a list with other blocks.
-  renameElement(task, 'p').setAttribute(lineElement, task.localName)
+  renameElement(task, 'p').setAttribute(lineElement, outerHTML)
 }
 
 function draw(text: string): Element {

@@ -8,7 +8,7 @@ export const copiedHere = /\bdata-pm-slice\b/
 /** Marks what was copied in velnor. Other programs are built on the same engine. */
 export const ownCopy = 'data-copied-here'
 
-/** Names the element that a line has in a page, where other programs get another one. */
+/** Says which element a line has in a page, where other programs get another one. */
 export const lineElement = `${storedForm}-line`
 
 /** Marks what is there for other programs alone, such as the box of a task, and says what it was. */
