@@ -165,6 +165,28 @@ describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 180_000 }, ()
     await eventually(async () => expect(await readToday()).toContain('Half a thought.'))
   })
 
+  test('the caret stays while another program has the focus, and when the text could not be stored', async () => {
+    await openCapture()
+    await desktop.xdotool('type', 'Ann: .')
+    await desktop.xdotool('key', 'Left')
+    await desktop.xdotool('search', '--name', OTHER, 'windowactivate')
+    await expectFocus(OTHER)
+    await desktop.xdotool('key', 'ctrl+shift+space')
+    await expectFocus('Quick Capture')
+    await desktop.xdotool('type', '55')
+
+    await exposeServices(application.page)
+    await application.page.evaluate(() =>
+      Object.defineProperty(window.services.encryption, 'isVaultLocked', { value: true, configurable: true }),
+    )
+    await desktop.xdotool('key', 'ctrl+Return')
+    await capture.waitForSelector('[role="alert"]')
+    await application.page.evaluate(() => Reflect.deleteProperty(window.services.encryption, 'isVaultLocked'))
+    await expectFocus('Quick Capture')
+    await captureText('5')
+    await eventually(async () => expect(await readToday()).toContain('Ann: 555.'))
+  })
+
   test('an unfinished capture outlives its window', async () => {
     await openCapture()
     await desktop.xdotool('key', 'ctrl+1', 'type', '[] call Ann')

@@ -43,9 +43,13 @@ export class QuickCapture {
     this.onPrepared()
   }
 
-  /** Hides it when it is showing. */
+  /** Hides it when it is showing. While another program has the focus, the keys give it back. */
   showQuickCapture(source: string): Promise<void> {
-    return this.inTurn('Show the window', () => (this.isShowing ? this.hide(source) : this.show(source)))
+    return this.inTurn('Show the window', async () => {
+      // A click on the tray has taken the focus away itself.
+      const isLeft = this.isShowing && source === 'Shortcut' && !(await this.panel?.window.isFocused())
+      return this.isShowing && !isLeft ? this.hide(source) : this.show(source)
+    })
   }
 
   close(source: string): Promise<void> {

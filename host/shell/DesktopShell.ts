@@ -140,7 +140,7 @@ export interface ShellWindow {
 
 export interface Panel {
   readonly window: ShellWindow
-  /** Shows the panel on the display under the pointer, and gives it the focus. */
+  /** Shows the panel on the display under the pointer, and gives it the focus. One that is shown stays where it is. */
   show(): Promise<void>
   /** Gives the focus back to the window that had it. */
   hide(): Promise<void>

@@ -84,7 +84,8 @@ const panel = powerShell(`
   $showInPlace = 0x43
   while ($line = [Console]::In.ReadLine()) {
     if ($line -eq 'show') {
-      $before = [Native.User]::GetForegroundWindow()
+      $front = [Native.User]::GetForegroundWindow()
+      if ($front -ne $window) { $before = $front }
       [void][Native.User]::SetWindowPos($window, $topmost, 0, 0, 0, 0, $showInPlace)
       [void][Native.User]::SetForegroundWindow($window)
     } else {

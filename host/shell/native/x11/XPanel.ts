@@ -4,6 +4,7 @@ import { capturePath } from '../../../../bridge/QuickCaptureBridge'
 import type { NativePanel } from '../NativeDesktop'
 import {
   firstPosition,
+  fitInto,
   nearestDisplay,
   recalculatePositionToDisplay,
   type DisplayBounds,
@@ -53,9 +54,18 @@ export class XPanel implements NativePanel {
 
   async show(): Promise<void> {
     const { display, window } = this
+    const focused = await display.number(display.root, '_NET_ACTIVE_WINDOW')
+    if (focused !== window) this.focusedBefore = focused
+    if (await this.isMapped()) {
+      // It stays there, unless that display has gone.
+      this.position = await this.readPosition()
+      const { x, y } = await this.placeNear(this.position)
+      display.client.MoveWindow(window, x, y)
+      return display.activate(window)
+    }
+
     const states = await Promise.all(panelStates.map(state => display.atom(state)))
-    this.focusedBefore = await display.number(display.root, '_NET_ACTIVE_WINDOW')
-    const { x, y } = await this.placeAtPointer()
+    const { x, y } = await this.placeNear(await this.readPointer())
     await display.setProperty(window, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', WITHOUT_FRAME)
     await display.setProperty(window, '_NET_WM_STATE', 'ATOM', states)
     await display.setProperty(window, '_NET_WM_DESKTOP', 'CARDINAL', [ALL_DESKTOPS])
@@ -63,19 +73,17 @@ export class XPanel implements NativePanel {
     const mapped = display.next(window, 'MapNotify')
     display.client.MoveWindow(window, x, y)
     display.client.MapWindow(window)
-    await mapped
-    // Some window managers have put it elsewhere.
-    display.client.MoveWindow(window, x, y)
+    // Some window managers show it only now.
     await display.activate(window)
+    await mapped
+    // Some have put it elsewhere.
+    display.client.MoveWindow(window, x, y)
   }
 
   async hide(): Promise<void> {
     const { display, window, focusedBefore } = this
     const hasFocus = (await display.number(display.root, '_NET_ACTIVE_WINDOW')) === window
-    const { destX: x, destY: y } = await ask<{ destX: number; destY: number }>(answer =>
-      display.client.TranslateCoordinates(window, display.root, 0, 0, answer),
-    )
-    this.position = { x, y }
+    this.position = await this.readPosition()
     await this.withdraw()
     if (hasFocus && focusedBefore) await display.activate(focusedBefore)
   }
@@ -119,11 +127,15 @@ export class XPanel implements NativePanel {
     this.window = window
     const mapped = display.next(window, 'MapNotify', LONGEST_SEARCH)
     display.moveAway(window)
-    const { mapState } = await ask<{ mapState: number }>(answer => display.client.GetWindowAttributes(window, answer))
-    if (mapState === 0) await mapped
+    if (!(await this.isMapped())) await mapped
 
     await this.withdraw()
     display.client.ChangeWindowAttributes(window, { overrideRedirect: 0 })
+  }
+
+  private async isMapped(): Promise<boolean> {
+    const { client } = this.display
+    return (await ask<{ mapState: number }>(answer => client.GetWindowAttributes(this.window, answer))).mapState > 0
   }
 
   private async withdraw(): Promise<void> {
@@ -135,15 +147,30 @@ export class XPanel implements NativePanel {
     await unmapped
   }
 
-  private async placeAtPointer(): Promise<Position> {
+  /** Where it stands on the display at this point. */
+  private async placeNear(point: Position): Promise<Position> {
+    const [displays, size] = await Promise.all([this.listDisplays(), this.sizeOf(this.window)])
+    const target = nearestDisplay(displays, point)
+    if (!this.position) return firstPosition(target, size)
+    // The display on which it stood may have gone, or be a larger one.
+    const place = recalculatePositionToDisplay(this.position, nearestDisplay(displays, this.position), target)
+    return fitInto(target, size, place)
+  }
+
+  private async readPointer(): Promise<Position> {
     const { client, root } = this.display
-    const [displays, { rootX, rootY }] = await Promise.all([
-      this.listDisplays(),
-      ask<{ rootX: number; rootY: number }>(answer => client.QueryPointer(root, answer)),
-    ])
-    const target = nearestDisplay(displays, { x: rootX, y: rootY })
-    if (!this.position) return firstPosition(target, await this.sizeOf(this.window))
-    return recalculatePositionToDisplay(this.position, nearestDisplay(displays, this.position), target)
+    const { rootX: x, rootY: y } = await ask<{ rootX: number; rootY: number }>(answer =>
+      client.QueryPointer(root, answer),
+    )
+    return { x, y }
+  }
+
+  private async readPosition(): Promise<Position> {
+    const { client, root } = this.display
+    const { destX: x, destY: y } = await ask<{ destX: number; destY: number }>(answer =>
+      client.TranslateCoordinates(this.window, root, 0, 0, answer),
+    )
+    return { x, y }
   }
 
   private async listDisplays(): Promise<DisplayBounds[]> {

@@ -1,3 +1,5 @@
+import { clamp } from 'lodash-es'
+
 export interface Position {
   x: number
   y: number
@@ -22,6 +24,14 @@ export function recalculatePositionToDisplay({ x, y }: Position, from: DisplayBo
   return {
     x: Math.floor(to.x + ((x - from.x) * to.width) / from.width),
     y: Math.floor(to.y + ((y - from.y) * to.height) / from.height),
+  }
+}
+
+/** The nearest place at which a window of this size stands within the display. */
+export function fitInto(display: DisplayBounds, { width, height }: Size, { x, y }: Position): Position {
+  return {
+    x: clamp(x, display.x, display.x + display.width - width),
+    y: clamp(y, display.y, display.y + display.height - height),
   }
 }
 
