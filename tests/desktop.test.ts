@@ -155,12 +155,13 @@ describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 180_000 }, ()
 
   test('what is cancelled stays in the window, and a capture outlives a reload of the main window', async () => {
     await openCapture()
-    await desktop.xdotool('key', 'ctrl+1', 'type', 'Half a')
+    await desktop.xdotool('type', 'Half a')
     await desktop.xdotool('key', 'Escape')
     await expectFocus(OTHER)
 
     await openCapture()
-    await desktop.xdotool('type', ' thought')
+    // It would begin another line.
+    await desktop.xdotool('key', 'BackSpace', 'type', ' thought')
     await Promise.all([application.page.reload(), captureText('.')])
     await eventually(async () => expect(await readToday()).toContain('Half a thought.'))
   })
@@ -189,15 +190,15 @@ describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 180_000 }, ()
 
   test('an unfinished capture outlives its window', async () => {
     await openCapture()
-    await desktop.xdotool('key', 'ctrl+1', 'type', '[] call Ann')
+    await desktop.xdotool('type', '[] call Ann')
     await desktop.xdotool('key', 'alt+F4')
     await expectFocus(OTHER)
     await eventually(() => expect(capture.isClosed()).toBe(true))
 
     await openCapture()
     await capture.waitForSelector('.task-item-content ::-p-text(call Ann)')
-    await captureText(' back')
-    await eventually(async () => expect(await readToday()).toContain('- [ ] call Ann back'))
+    await captureText('milk')
+    await eventually(async () => expect(await readToday()).toMatch(/- \[ \] call Ann\s+\nmilk\s*$/))
   })
 
   test('an unfinished capture outlives a reload of its page, which no key begins', async () => {
@@ -211,6 +212,7 @@ describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 180_000 }, ()
     await desktop.xdotool('key', 'Escape')
     await expectFocus(OTHER)
     await openCapture()
+    await desktop.xdotool('key', 'BackSpace')
     await captureText('er')
     await eventually(async () => expect(await readToday()).toContain('call Bo sooner'))
   })

@@ -14,6 +14,7 @@ import { TypedSigns } from '@/editor/marks/TypedSigns'
 import { readCopiedHtml } from '@/editor/paste/readCopiedHtml'
 import { labelPatterns } from '@/shared/labels'
 import { Code, CodeBlock, Link, Paragraph, starterKitSchema, TASK_NODE } from '@/shared/pageHtml'
+import { CaptureKeys } from './CaptureKeys'
 import { CaptureTask } from './CaptureTask'
 
 const Labels = Extension.create({
@@ -54,6 +55,7 @@ export function captureExtensions(placeholder: () => string): Extensions {
     UniqueId.configure({ types: [TASK_NODE] }),
     TrailingNode,
     PlainKeys,
+    CaptureKeys,
     Labels,
     CopiedFromPages,
     Placeholder.configure({ placeholder }),

@@ -7,7 +7,7 @@ import { TASK_NODE } from '@/shared/pageHtml'
 import { useRootStore } from '@/store'
 import type { EditorContext } from '../EditorContext'
 import { isInList } from '../lists/insertBesideList'
-import { joinLineAfter, joinLineBefore } from '../lists/joinLines'
+import { joinLineAfter, joinListAbove } from '../lists/joinLines'
 import { convertSelectionToTasks } from '../selection/convertSelectionToTasks'
 import { findTask } from '../tasks/findTask'
 import { enterBlock } from './enterBlock'
@@ -121,16 +121,6 @@ function joinInQuote(editor: Editor): boolean {
   const above = quote.maybeChild($from.index(-1) - 1)
   const leaves = $from.parent.content.size === 0 && $from.parent === quote.lastChild
   return above?.type === $from.parent.type && !leaves && editor.commands.joinBackward()
-}
-
-/**
- * Backspace at the start of a paragraph below a list joins the text with the last line of the list. Not for code, which
- * would lose its line breaks.
- */
-function joinListAbove(editor: Editor): boolean {
-  const { empty, $from } = editor.state.selection
-  const isAtStart = empty && $from.depth === 1 && $from.parentOffset === 0 && $from.index(0) > 0
-  return isAtStart && !$from.parent.type.spec.code && joinLineBefore(editor, $from.before())
 }
 
 /** Whether the caret is in the empty last line of the page or a cell. The engine would go on above it, or elsewhere. */

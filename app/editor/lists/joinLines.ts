@@ -14,6 +14,16 @@ export function joinLineBefore(editor: Editor, position: number): boolean {
 }
 
 /**
+ * Backspace at the start of a paragraph below a list joins the text with the last line of the list. Not for code, which
+ * would lose its line breaks.
+ */
+export function joinListAbove(editor: Editor): boolean {
+  const { empty, $from } = editor.state.selection
+  const isAtStart = empty && $from.depth === 1 && $from.parentOffset === 0 && $from.index(0) > 0
+  return isAtStart && !$from.parent.type.spec.code && joinLineBefore(editor, $from.before())
+}
+
+/**
  * Joins the list item that begins right after the line at the caret with that line, or the paragraph below a list with
  * its last line.
  */
