@@ -153,6 +153,33 @@ describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 180_000 }, ()
     await eventually(async () => expect(await garden()).toContain('Plant the beans'))
   })
 
+  test.each<{ name: string; copied: Record<string, string>; stored: RegExp }>([
+    {
+      name: 'a list below a table',
+      copied: { 'text/plain': '| a |\n|---|\n\n- milk\n- [ ] call Ann' },
+      stored: /\n\| a \|\n\\\|---\\\|\n+- milk\n- \[ \] call Ann\s*$/,
+    },
+    {
+      name: 'the steps from a code editor',
+      copied: { 'vscode-editor-data': '{"mode":"markdown"}', 'text/plain': '1. boil\n2. eat' },
+      stored: /\n1\. boil\n2\. eat\s*$/,
+    },
+    {
+      name: 'the table of a web page',
+      copied: { 'text/html': '<table><tr><td>08:15<td><p>7</p><tr><td>09:15<td><img src="a.png">12</table>' },
+      stored: /\n08:15 7\n+09:15 12\s*$/,
+    },
+  ])('$name can be pasted', async ({ copied, stored }) => {
+    await openCapture()
+    await capture.evaluate(data => {
+      const clipboardData = new DataTransfer()
+      for (const [type, text] of Object.entries(data)) clipboardData.setData(type, text)
+      document.activeElement!.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }))
+    }, copied)
+    await captureText('')
+    await eventually(async () => expect(await readToday()).toMatch(stored))
+  })
+
   test('what is cancelled stays in the window, and a capture outlives a reload of the main window', async () => {
     await openCapture()
     await desktop.xdotool('type', 'Half a')

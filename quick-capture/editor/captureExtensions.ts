@@ -5,16 +5,18 @@ import type { Node } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { TrailingNode } from '@/editor/blocks/TrailingNode'
+import { OwnStep } from '@/editor/history/OwnStep'
 import { UniqueId } from '@/editor/ids/UniqueId'
 import { PlainKeys } from '@/editor/keyboard/PlainKeys'
 import { EditorListItem } from '@/editor/lists/EditorListItem'
 import { JoinedLists } from '@/editor/lists/JoinedLists'
 import { EditorStarterKit } from '@/editor/marks/EditorStarterKit'
 import { TypedSigns } from '@/editor/marks/TypedSigns'
-import { readCopiedHtml } from '@/editor/paste/readCopiedHtml'
+import { leavePastedBlock } from '@/editor/paste/leavePastedBlock'
 import { labelPatterns } from '@/shared/labels'
 import { Code, CodeBlock, Link, Paragraph, starterKitSchema, TASK_NODE } from '@/shared/pageHtml'
 import { CaptureKeys } from './CaptureKeys'
+import { capturePaste } from './capturePaste'
 import { CaptureTask } from './CaptureTask'
 
 const Labels = Extension.create({
@@ -22,10 +24,10 @@ const Labels = Extension.create({
   addProseMirrorPlugins: () => [new Plugin({ props: { decorations: ({ doc }) => decorateLabels(doc) } })],
 })
 
-/** Leaves out what copied HTML has for other programs alone. */
-const CopiedFromPages = Extension.create({
-  name: 'copiedFromPages',
-  addProseMirrorPlugins: () => [new Plugin({ props: { transformPastedHTML: html => readCopiedHtml(html).innerHTML } })],
+const CaptureCode = CodeBlock.extend({
+  addProseMirrorPlugins() {
+    return [leavePastedBlock(this.type)]
+  },
 })
 
 function decorateLabels(doc: Node): DecorationSet {
@@ -43,6 +45,7 @@ function decorateLabels(doc: Node): DecorationSet {
 export function captureExtensions(placeholder: () => string): Extensions {
   return [
     CaptureTask,
+    OwnStep,
     EditorStarterKit.configure({ ...starterKitSchema, underline: false }),
     TypedSigns,
     Paragraph,
@@ -50,14 +53,14 @@ export function captureExtensions(placeholder: () => string): Extensions {
     JoinedLists,
     Heading,
     Code,
-    CodeBlock,
+    CaptureCode,
     Link.configure({ openOnClick: false }),
     UniqueId.configure({ types: [TASK_NODE] }),
     TrailingNode,
     PlainKeys,
     CaptureKeys,
     Labels,
-    CopiedFromPages,
+    ...capturePaste,
     Placeholder.configure({ placeholder }),
   ]
 }

@@ -29,7 +29,7 @@ export const ForeignPaste = Extension.create({
     new Plugin({
       key: new PluginKey('foreignPaste'),
       props: {
-        transformPastedHTML: readForeignHtml,
+        transformPastedHTML: (html, { state }) => readForeignHtml(html, 'image' in state.schema.nodes),
         handleDOMEvents: {
           paste(view, event) {
             // Code editors copy HTML in which indents and empty lines are only drawn. Their text is pasted as if it were alone.
@@ -68,10 +68,12 @@ function pasteAlone({ dom }: EditorView, text: string): void {
 }
 
 /** What was copied in velnor needs no reading. */
-export function readForeignHtml(html: string): string {
+export function readForeignHtml(html: string, hasPictures = true): string {
   if (html.includes(ownCopy)) return html
   const whole = looseCells.test(html) ? `<table>${html}</table>` : html
   const page = new DOMParser().parseFromString(whole, 'text/html')
+  // Emojis are read by their descriptions, and stay.
+  if (!hasPictures) for (const picture of page.images) picture.removeAttribute('src')
   // WebKit gives pictures of the clipboard as addresses that end with the window.
   for (const picture of page.querySelectorAll<HTMLImageElement>('img[src^="blob:"]')) {
     picture.src = readPicture(picture.src) ?? ''

@@ -2,7 +2,7 @@ import type { Node, Schema } from '@tiptap/pm/model'
 import { createId } from '@/shared/createId'
 import type { BlockReading, TextPlace } from '@/shared/markdown/BlockReading'
 import { createText } from '@/shared/markdown/pageNodes'
-import { readBlocks } from '@/shared/markdown/readBlocks'
+import { readSpans } from '@/shared/markdown/readBlocks'
 import { readTask } from '@/shared/markdown/readTask'
 import { MOST_ELEMENTS } from '@/shared/pageHtml/isTooLargeToDraw'
 import type { Line } from './Line'
@@ -20,7 +20,8 @@ const taskPattern = /^\s?\[[ xX]?\]\s/
 
 /**
  * Reads pasted lines as a file is read. Returns the blocks, or null if the lines contain no markdown, or are too many for a
- * page. The signs within a text are left to the rules of the editor. For `due` see `markOtherNumbers`.
+ * page. The signs within a text are left to the rules of the editor. Lines for which it has no block, such as those of a
+ * table in a quick note, stay as they are. For `due` see `markOtherNumbers`.
  *
  * Example: the lines "# Trip" and "- Pack" become a heading and a list.
  */
@@ -41,11 +42,17 @@ export function readMarkdownLines(paragraphs: readonly Node[], schema: Schema, d
     readText,
     readLiteral: readText,
   }
-  const blocks = readBlocks(
-    paragraphs.map(({ content }) => source.write(content)),
-    reading,
-  ).map(block => readLoneTask(block, reading) ?? block)
-  return blocks.some(({ type }) => type.name !== 'paragraph') ? blocks.map(block => source.restore(block)) : null
+  const lines = paragraphs.map(({ content }) => source.write(content))
+  const blocks = [...readSpans(markText(lines, source, due), reading)].flatMap(({ blocks, start, end, isSeparated }) =>
+    blocks.every(block => isKnown(block, schema))
+      ? blocks.map(block => source.restore(readLoneTask(block, reading) ?? block))
+      : paragraphs.slice(start, isSeparated ? end + 1 : end),
+  )
+  return blocks.some(({ type }) => type.name !== 'paragraph') ? blocks : null
+}
+
+function isKnown({ type, children }: Node, schema: Schema): boolean {
+  return type.name in schema.nodes && children.every(child => isKnown(child, schema))
 }
 
 /** In a file only an item is a task. */
