@@ -82,7 +82,7 @@ test('tabs are opened, dragged, resized and closed by hand, and come back after 
   await pressWithCtrl('w')
   await expectStrips('My Day*', 'Baltic*')
   await pressWithCtrl('[')
-  await expectStrips('My Day*', 'Baltic, Crete*')
+  await expectStrips('My Day*', 'Crete*, Baltic')
   const width = await widthOfGroup(1)
   const yesterday = `h1 ::-p-text(${dailyDocTitleFromDate(subDays(new Date(), 1))})`
   await page.click('[name=myDayPrevTrigger]')
@@ -90,7 +90,7 @@ test('tabs are opened, dragged, resized and closed by hand, and come back after 
 
   await application.restart()
   await application.page.waitForSelector(yesterday)
-  await expectStrips('My Day*', 'Baltic, Crete*')
+  await expectStrips('My Day*', 'Crete*, Baltic')
   expect(Math.abs((await widthOfGroup(1)) - width)).toBeLessThan(4)
 })
 
@@ -104,17 +104,17 @@ test.each(['mouse', 'finger'])('several tabs are closed by pressing in one place
   const { page } = application
   // So narrow that they have to share the room, and the strip is scrolled to its end.
   await page.setViewport({ width: 900, height: 700 })
-  await page.locator('[role="tab"][title="Crete"]').click()
+  await page.locator('[role="tab"][title="Baltic"]').click()
   for (const title of ['Alps', 'Delos', 'Elba'])
     await page.locator(`#sidebar [role="treeitem"][title="${title}"]`).click({ button: 'middle' })
   await page.locator('[role="tab"][title="Elba"]').click()
-  await expectStrips('My Day*', 'Baltic, Crete, Alps, Delos, Elba*')
+  await expectStrips('My Day*', 'Crete, Baltic, Alps, Delos, Elba*')
   const { x, y } = await crossOf('Alps')
   // A mouse that lies elsewhere does not count meanwhile.
   await page.mouse.move(450, 400)
   if (means === 'finger') {
     await page.touchscreen.tap(x, y)
-    await expectStrips('My Day*', 'Baltic, Crete, Alps*, Delos, Elba')
+    await expectStrips('My Day*', 'Crete, Baltic, Alps*, Delos, Elba')
   }
   for (let tabs = 4; tabs > 1; tabs--) {
     await (means === 'finger' ? page.touchscreen.tap(x, y) : page.mouse.click(x, y))
@@ -129,7 +129,7 @@ test.each(['mouse', 'finger'])('several tabs are closed by pressing in one place
 test('a finger that has closed tabs in one place still shows another one by its end', async () => {
   const { page } = application
   await page.setViewport({ width: 1400, height: 700 })
-  const { x, y } = await crossOf('Baltic')
+  const { x, y } = await crossOf('Crete')
   await page.touchscreen.tap(x, y)
-  await expectStrips('My Day*', 'Baltic*, Crete')
+  await expectStrips('My Day*', 'Crete*, Baltic')
 })

@@ -233,10 +233,7 @@ export class TabsService extends TabOperations {
         for (const other of others) await this._closeTab(other, groupId)
       },
       backward: async () => {
-        for (const other of others) {
-          await this._openTab(other, groupId, true, false)
-          this.store.mutations.updateTab({ tab: { id: other.id, order: other.order } })
-        }
+        for (const other of others) await this._openTab(other, groupId, true, false)
       },
     })
   }

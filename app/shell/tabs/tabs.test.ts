@@ -96,6 +96,16 @@ test.each<{ name: string; steps: [string, () => unknown][] }>([
     ],
   },
   {
+    name: 'tabs that are closed among others',
+    steps: [
+      ['>100: a b*', () => openBeside('b')],
+      ['>100: a b c*', () => openBeside('c')],
+      ['>100: b c*', () => close('a')],
+      ['>100: b c d*', () => openBeside('d')],
+      ['>100: b d*', () => close('c')],
+    ],
+  },
+  {
     name: 'all tabs but one',
     steps: [
       ['>100: a b*', () => openBeside('b')],
@@ -243,7 +253,7 @@ test('a tab that is closed leaves its place to the one before it, a group to the
 })
 
 test('a saved layout comes back as it was; what is no tab is left out, and an empty one becomes My Day', async () => {
-  const tabs = ['a', 'b'].map(id => ({ id, entityId: id, type: 'document', data: { isNew, searchTerm: id } }))
+  const tabs = ['a', 'b'].map(id => ({ id, entityId: id, type: 'document', order: 9, data: { isNew, searchTerm: id } }))
   await openVault(
     { id: 'left', order: 0, width: 30, activeTab: 'b', tabs: ['broken', ...tabs] },
     { id: 'right', order: 9, width: 70, tabs: [{ entityId: 'c', type: 'document', data: { isNew } }] },

@@ -29,14 +29,15 @@ export function createTabMutations(state: TabsState, getters: TabsGetters, group
     listTabs.value = listTabs.value.filter(id => id !== tabId)
   }
 
+  /** A new tab stands at the end. One that is brought back has its place already. */
   function addTab(addition: { tab: UnplacedTab; groupId: string; shouldActivateTab?: boolean }): void {
     const { tab, groupId, shouldActivateTab } = addition
     const group = groups.get(groupId)
     if (!group) return
 
     const ids = idsInGroup(groupId)
-    const largest = Math.max(0, ...getters.groupTabs(groupId).map(({ order }) => order))
-    registerTab({ ...tab, order: Math.max(ids.length * ORDER_STEP, largest) })
+    const last = getters.sortedTabs(groupId).at(-1)
+    registerTab({ ...tab, order: tab.order ?? orderBetween(last, undefined, ids.length) })
     tabsInGroup.set(groupId, [...ids, tab.id])
     const showsTab = group.activeTab && ids.includes(group.activeTab)
     if (shouldActivateTab || !showsTab) activateTabInGroup({ tabId: tab.id, groupId })
@@ -105,21 +106,24 @@ export function createTabMutations(state: TabsState, getters: TabsGetters, group
     if (activeTabId.value === tab.id) activeTabId.value = null
   }
 
+  /** The tab before it in the strip, or behind the first one. */
+  function neighbourOf(tabId: string, groupId: string): Tab | undefined {
+    const sorted = getters.sortedTabs(groupId)
+    const position = sorted.findIndex(({ id }) => id === tabId)
+    return sorted[position - 1] ?? sorted[position + 1]
+  }
+
   function showNeighbour(groupId: string, closingTabId: string): void {
-    const ids = idsInGroup(groupId)
-    const position = ids.indexOf(closingTabId)
-    const neighbour = ids[position === 0 ? 1 : position - 1]
+    const neighbour = neighbourOf(closingTabId, groupId)
     if (!neighbour) return
-    activateTabInGroup({ tabId: neighbour, groupId })
-    if (activeTabId.value === closingTabId) activeTabId.value = neighbour
+    activateTabInGroup({ tabId: neighbour.id, groupId })
+    if (activeTabId.value === closingTabId) activeTabId.value = neighbour.id
   }
 
   /** Takes a tab out of its group on the way to another one. */
   function removeTabFromGroup({ tab, groupId }: { tab: { id: string }; groupId: string }): void {
     if (groups.get(groupId)?.activeTab === tab.id) {
-      const sorted = getters.sortedTabs(groupId)
-      const position = sorted.findIndex(({ id }) => id === tab.id)
-      const neighbour = sorted[position - 1] ?? sorted[position + 1]
+      const neighbour = neighbourOf(tab.id, groupId)
       if (!neighbour) return deleteGroup(groupId)
       activateTabInGroup({ tabId: neighbour.id, groupId })
     }

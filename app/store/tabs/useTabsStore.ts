@@ -105,7 +105,9 @@ export const useTabsStore = defineStore('tabs', () => {
       if (group.id === front) groupMutations.updateGroup({ ...group, activeTab: getters.groupById(front)!.activeTab })
       else groupMutations.addGroup(group)
       for (const saved of tabs.filter(({ entityId }) => !getters.tabOfEntity(group.id, entityId))) {
-        const tab = { ...saved, ...services.tabs.createNewTabObject(saved.entityId, saved.type, saved.data) }
+        const made = services.tabs.createNewTabObject(saved.entityId, saved.type, saved.data)
+        // Earlier versions have saved several tabs with the same order.
+        const tab = { ...saved, ...made, order: undefined }
         if (saved.id) services.tabs.scrollPositions.bringBack(tab.id, saved.id)
         const shouldActivateTab = group.id !== front && saved.id === group.activeTab
         tabMutations.addTab({ tab, groupId: group.id, shouldActivateTab })
