@@ -1,10 +1,14 @@
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { subDays } from 'date-fns'
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { dailyDocTitleFromDate } from '@/shared/dates'
+import { dailyDocTitleFromDate, toDayKey } from '@/shared/dates'
 import { boxOf } from './harness/boxOf'
 import { eventually } from './harness/eventually'
+import { exposeServices } from './harness/exposeServices'
 import { openFirstVault } from './harness/openFirstVault'
+import { openPage } from './harness/openPage'
 import { pressTogether } from './harness/pressTogether'
 import { type Application, startApplication } from './harness/startApplication'
 
@@ -16,9 +20,9 @@ interface Point {
 let application: Application
 
 beforeAll(async () => {
-  application = await startApplication({
-    files: { 'Alps.md': 'one', 'Baltic.md': 'two', 'Crete.md': 'three', 'Delos.md': 'four', 'Elba.md': 'five' },
-  })
+  const files = { 'Alps.md': 'one', 'Baltic.md': 'two', 'Crete.md': 'three', 'Delos.md': 'four', 'Elba.md': 'five' }
+  const today = Array.from({ length: 90 }, (_, line) => `Line ${line}`).join('\n\n')
+  application = await startApplication({ files: { ...files, [`My Day/${toDayKey(new Date())}.md`]: today } })
   await openFirstVault(application.page)
 })
 afterAll(() => application.remove())
@@ -52,6 +56,28 @@ async function drag(from: Point, to: Point, beforeRelease?: () => Promise<void>)
   await mouse.move(to.x, to.y, { steps: 10 })
   await beforeRelease?.()
   await mouse.up()
+}
+
+async function scrollToLine(line: string): Promise<void> {
+  const element = await application.page.waitForSelector(`.ProseMirror ::-p-text(${line})`)
+  await element!.evaluate(async shown => {
+    shown.scrollIntoView()
+    // The application hears of it in the next frame.
+    await new Promise(requestAnimationFrame)
+  })
+}
+
+/** Waits until a page on the screen begins with this line. */
+function expectAtTop(line: string): Promise<void> {
+  return eventually(async () => {
+    const tops = await application.page.$$eval('#editor-wrapper', scrollers =>
+      scrollers.map(scroller => {
+        const { x, y, width } = scroller.getBoundingClientRect()
+        return document.elementFromPoint(x + width / 2, y + 1)!.textContent
+      }),
+    )
+    expect(tops).toContainEqual(expect.stringMatching(new RegExp(`^${line}\\b`)))
+  })
 }
 
 const widthOfGroup = (index: number) =>
@@ -132,4 +158,34 @@ test('a finger that has closed tabs in one place still shows another one by its 
   const { x, y } = await crossOf('Crete')
   await page.touchscreen.tap(x, y)
   await expectStrips('My Day*', 'Crete*, Baltic')
+})
+
+test('a long page begins with the same line when its tab gets another width', async () => {
+  const { page, folder } = application
+  const lines = Array.from({ length: 90 }, (_, line) => `- [ ] Task ${line} ${'and so on '.repeat(line % 30)}`)
+  await writeFile(join(folder, 'Novel.md'), lines.join('\n'))
+  await exposeServices(page)
+  await openPage(page, 'Novel')
+  await scrollToLine('Task 59')
+
+  const tab = '[role="tab"][title="Novel"]'
+  await page.locator('[role="tab"][title="Baltic"]').click()
+  await page.setViewport({ width: 900, height: 700 })
+  await page.locator(tab).click()
+  await expectAtTop('Task 59')
+
+  await page.locator(tab).click({ button: 'right' })
+  await page.locator('button ::-p-text(Split and Move Right)').click()
+  await expectStrips('My Day*', 'Baltic*', 'Novel*')
+  await expectAtTop('Task 59')
+  await pressWithCtrl('[')
+  await expectStrips('My Day*', 'Novel*, Baltic')
+  await expectAtTop('Task 59')
+})
+
+test('My Day is still where it was read after a restart', async () => {
+  await application.page.click('[name=myDayTodayTrigger]')
+  await scrollToLine('Line 60')
+  await application.restart()
+  await expectAtTop('Line 60')
 })
