@@ -335,7 +335,7 @@ test('others get links, texts and pictures, and a page here what it was', async 
 test('the lines of a letter stand in a mail as in the page, and are the same lines when they come back', async () => {
   await open('Pasted')
   const done = '<div data-type="taskItemContent" completed="true">d</div>'
-  const letter = `<h2>a</h2><p></p><p>b and b</p><p>c</p><ul><li>${done}</li></ul><p>e</p>`
+  const letter = `<h2>a</h2><p></p><p>b and b</p><p>c</p><ul><li>${done}</li></ul><table><tbody><tr><td><p>e</p></td></tr></tbody></table><p>f</p>`
   const { html, places } = await page.$eval(
     '.ProseMirror',
     (element, letter) => {
@@ -346,7 +346,9 @@ test('the lines of a letter stand in a mail as in the page, and are the same lin
       const mail = document.body.appendChild(document.createElement('iframe'))
       const { body } = mail.contentDocument!
       body.innerHTML = clipboardData.getData('text/html')
-      const [first, ...others] = Array.from(body.querySelectorAll('p'), line => line.getBoundingClientRect())
+      const [first, ...others] = Array.from(body.querySelectorAll('p:not(td p), table'), line =>
+        line.getBoundingClientRect(),
+      )
       const places = others.map(({ top }) => Math.round((top - first!.top) / first!.height))
       const html = body.innerHTML
       mail.remove()
@@ -354,7 +356,7 @@ test('the lines of a letter stand in a mail as in the page, and are the same lin
     },
     letter,
   )
-  expect(places).toEqual([1, 2, 3, 5])
+  expect(places).toEqual([1, 2, 3, 5, 8])
   // Some mail programs break long lines and leave out what HTML doesn't know, others also what is only known here.
   const kept = html.replace('and b', 'and\n b').replace(/ completed="true"/, '')
   for (const mail of [kept, kept.replace(/ data-[\w-]+="[^"]*"/g, '')]) {

@@ -71,7 +71,7 @@ function pasteAlone({ dom }: EditorView, text: string): void {
 export function readForeignHtml(html: string, hasPictures = true): string {
   if (html.includes(ownCopy)) return html
   const whole = looseCells.test(html) ? `<table>${html}</table>` : html
-  const page = new DOMParser().parseFromString(whole, 'text/html')
+  const page = new DOMParser().parseFromString(restoreBoxes(whole), 'text/html')
   // Emojis are read by their descriptions, and stay.
   if (!hasPictures) for (const picture of page.images) picture.removeAttribute('src')
   // WebKit gives pictures of the clipboard as addresses that end with the window.
@@ -94,6 +94,13 @@ export function readForeignHtml(html: string, hasPictures = true): string {
   shown.style.whiteSpace = 'pre-wrap'
   shown.append(...blocks)
   return shown.outerHTML
+}
+
+/** Programs that know no tasks keep the letter that was copied as the box. */
+function restoreBoxes(html: string): string {
+  return html.replace(/(<li\b[^<>]*>(?:\s|<(?!li\b)[^<>]*>)*)([☐☑])\s/gi, (_, before: string, box: string) => {
+    return `${before}<input type="checkbox"${box === '☑' ? ' checked' : ''}>`
+  })
 }
 
 /** Word processors copy pictures as temporary files, which are gone when they close. The host reads no others for this. */

@@ -4,6 +4,8 @@ import { copiedDateOf } from '../tasks/taskDate'
 import { forOthers, lineElement } from './pasting'
 import { renameElement } from './readCopiedHtml'
 
+const spaced = 'p, h1, h2, h3, h4, h5, h6, ul, ol, blockquote, table, img'
+
 /** Gives copied HTML what a page shows by its own styles. `$from` is where the copied text begins. */
 export function drawForOthers(copied: ParentNode, $from: ResolvedPos): void {
   for (const task of copied.querySelectorAll(`[data-type="${TASK_NODE}"]`)) drawTask(task)
@@ -25,7 +27,7 @@ export function writeAsWords(line: Element): void {
  * below a list, a quote or a table.
  */
 export function drawSpaces(copied: ParentNode): void {
-  for (const block of copied.querySelectorAll<HTMLElement>('p, h1, h2, h3, h4, h5, h6, ul, ol, blockquote, img')) {
+  for (const block of copied.querySelectorAll<HTMLElement>(spaced)) {
     const { localName, parentElement, previousElementSibling: previous } = block
     const [above, below] = localName === 'img' ? [8, 8] : /^h\d$/.test(localName) ? [14, 2] : [0, 0]
     const isApart = !parentElement && previous?.matches('ul, ol, blockquote, table')

@@ -102,7 +102,7 @@ function readTask(item: HTMLElement): Element | null {
   if (stored) return stored.cloneNode() as Element
   const box = [...item.querySelectorAll(boxes)].find(found => found.closest('li') === item)
   box?.remove()
-  const drawn = item.style.getPropertyValue('--en-checked').trim() || takeLetterBox(item)
+  const drawn = item.style.getPropertyValue('--en-checked').trim()
   if (!box && !drawn && item.getAttribute('role') !== 'checkbox') return null
   const isDone =
     box?.matches('[checked], .checkbox-on') || item.getAttribute('aria-checked') === 'true' || drawn === 'true'
@@ -110,17 +110,6 @@ function readTask(item: HTMLElement): Element | null {
   task.dataset['type'] = TASK_NODE
   task.setAttribute('completed', String(isDone))
   return task
-}
-
-/** Programs that know no tasks have a letter as the box. Answers whether it is ticked, and nothing if there is none. */
-function takeLetterBox(item: HTMLElement): string {
-  const [box] = /^\s*[☐☑]\s/.exec(item.textContent) ?? []
-  if (!box) return ''
-  const texts = item.ownerDocument.createNodeIterator(item, NodeFilter.SHOW_TEXT)
-  let text = texts.nextNode()!
-  while (!text.nodeValue!.trim()) text = texts.nextNode()!
-  text.nodeValue = text.nodeValue!.replace(/^\s*[☐☑]\s*/, '')
-  return String(box.includes('☑'))
 }
 
 function setBelow(item: Item, blocks: readonly Element[]): void {
