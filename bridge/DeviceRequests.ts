@@ -12,26 +12,16 @@ export interface ModelState {
   path: string | null
 }
 
-/** How the host reminds of what is in a vault. */
-export interface ReminderSettings {
-  vaultId: string
-  isInCloud: boolean
-  localConfig: LocalConfig[]
-  integrations: Integration[]
-}
-
 /** What the device drivers take and answer, by driver word and method. A request that answers `void` is only sent. */
 export interface DeviceRequests extends VaultFolderRequests {
   /** Tells the Quick Capture window that another vault is active. */
   'vault:broadcastChange': Request<{ vaultId: string }, void>
 
-  'notification:initialize': Request<ReminderSettings, void>
+  'notification:initialize': Request<{ vaultId: string; localConfig: LocalConfig[]; integrations: Integration[] }, void>
   'notification:schedule': Request<(CalendarEvent | Task)[], void>
   'notification:updateEvent': Request<{ vaultId: string; change: ChangeRecord<CalendarEvent | Task> }, void>
   'notification:updateIntegration': Request<{ vaultId: string; change: ChangeRecord<Integration> }, void>
   'notification:updateLocalConfig': Request<{ vaultId: string; change: LocalConfig[] }, void>
-  /** The vault has what other devices have changed until now. */
-  'notification:followSync': Request<{ vaultId: string }, void>
   'notification:removeVault': Request<{ vaultId: string }, void>
 
   'network:isOnline': Request<void, boolean>
@@ -114,7 +104,6 @@ export const DEVICE_ACTIONS = {
   NOTIFICATION_UPDATE_EVENT: 'notification:updateEvent',
   NOTIFICATION_UPDATE_INTEGRATION: 'notification:updateIntegration',
   NOTIFICATION_UPDATE_LOCAL_CONFIG: 'notification:updateLocalConfig',
-  NOTIFICATION_FOLLOW_SYNC: 'notification:followSync',
   NOTIFICATION_REMOVE_VAULT: 'notification:removeVault',
 
   NETWORK_ONLINE: 'network:isOnline',

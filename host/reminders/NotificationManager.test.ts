@@ -3,7 +3,6 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { formatInstanceDate } from '@/shared/dates'
 import { namePlaceholder } from '@/shared/pageHtml/namePlaceholders'
 import { ChangeType, type CalendarEvent, type ChangeRecord, type Integration, type Task } from '@/shared/records'
-import type { ReminderSettings } from '../../bridge/DeviceRequests'
 import { type DueReminder, NotificationManager } from './NotificationManager'
 import type { Remindable } from './VaultReminders'
 
@@ -14,8 +13,6 @@ let manager: NotificationManager
 
 const ring = ({ id, body }: DueReminder) =>
   rung.push(`${format(Date.now(), 'MMM d HH:mm')} ${id}: ${body.replace(/\s/g, ' ')}`)
-const initialize = (settings: Partial<ReminderSettings> = {}) =>
-  manager.initialize({ vaultId, isInCloud: false, localConfig: [], integrations: [], ...settings })
 
 /** Days count from the first of January, a Monday. */
 const at = (day: number, hour = 9) => ({ date: null, dateTime: new Date(2029, 0, day, hour), timeZone: null })
@@ -43,14 +40,14 @@ beforeEach(() => {
   vi.stubEnv('TZ', new Intl.DateTimeFormat().resolvedOptions().timeZone)
   rung = []
   manager = new NotificationManager(ring)
-  initialize()
+  manager.initialize(vaultId, [], [])
 })
 afterEach(() => void vi.useRealTimers())
 
 test('a task says the present name of the event that it mentions', () => {
   const titles: string[] = []
   manager = new NotificationManager(({ title }) => titles.push(title))
-  initialize()
+  manager.initialize(vaultId, [], [])
   manager.scheduleEvents([
     event('lunch', { summary: 'Lunch', start: at(9) }),
     task('a', { text: `cook for ${namePlaceholder('lunch', 'event')}`, start: at(1) }),
@@ -154,7 +151,7 @@ test('each calendar reminds as it is set, also when that changes', () => {
     integrationType: type,
     calendarId: 'work',
   })
-  initialize({ integrations: [feed, google] })
+  manager.initialize(vaultId, [], [feed, google])
   manager.scheduleEvents([
     task('task', { start: at(5) }),
     event('own', { start: at(5) }),
@@ -184,7 +181,7 @@ test('each calendar reminds as it is set, also when that changes', () => {
 test('a reminder of a series names the occurrence that begins', () => {
   const onRing = vi.fn()
   manager = new NotificationManager(onRing)
-  initialize()
+  manager.initialize(vaultId, [], [])
   manager.scheduleEvents([event('team', { start: at(-6), recurrence: ['RRULE:FREQ=WEEKLY'] })])
   vi.advanceTimersByTime(DAY)
   const occurrenceId = `team_${formatInstanceDate(at(1))}`
@@ -204,14 +201,14 @@ test.each([
 })
 
 /** A new run of velnor, which knows what the last one has left. */
-function startAt(time: string, records: Remindable[], settings?: Partial<ReminderSettings>): void {
+function startAt(time: string, records: Remindable[]): void {
   const former = JSON.parse(JSON.stringify(manager.memory)) as typeof manager.memory
   vi.clearAllTimers()
   vi.setSystemTime(new Date(`2029-01-09T${time}`))
   manager = new NotificationManager(ring, former)
   manager.scheduleEvents(records)
   vi.advanceTimersByTime(1000)
-  initialize(settings)
+  manager.initialize(vaultId, [], [])
   vi.advanceTimersByTime(1000)
 }
 
@@ -241,24 +238,21 @@ test('whoever starts velnor shortly before an appointment is reminded at once, a
 })
 
 test.each([
-  { after: 'a start', isReached: true },
-  { after: 'a start', isReached: false },
-  { after: 'a sleep', isReached: true },
-  { after: 'a sleep', isReached: false },
-])('after $after, what has begun waits for the cloud (in reach: $isReached)', ({ after, isReached }) => {
+  { after: 'a start', startedAt: '09:12' },
+  { after: 'a sleep', startedAt: '08:00' },
+])('after $after, what has begun waits: another device may have ticked it', ({ startedAt }) => {
   const records = ['done', 'open'].map(id => task(id, { start: at(9) }))
   const soon = event('soon', { start: { date: null, dateTime: new Date(2029, 0, 9, 9, 20) } })
-  startAt(after === 'a start' ? '09:12' : '08:00', [...records, soon], { isInCloud: true })
+  startAt(startedAt, [...records, soon])
   vi.setSystemTime(new Date('2029-01-09T09:12'))
   manager.look()
   expect(rung.splice(0)).toEqual(['Jan 9 09:12 soon: Starts in 8 minutes'])
 
-  if (isReached) manager.followSync(vaultId)
+  vi.advanceTimersByTime(12_000)
   update({ ...records[0]!, completed: true })
   update({ ...records[1]!, text: 'still open' })
-  vi.advanceTimersByTime(isReached ? 900 : 12_000)
   expect(rung).toEqual([])
-  vi.advanceTimersByTime(isReached ? 100 : 3000)
+  vi.advanceTimersByTime(5000)
   expect(rung).toEqual(['Jan 9 09:12 open: Was due at 9:00 AM'])
 })
 

@@ -1,11 +1,10 @@
 import { partition, uniqBy } from 'lodash-es'
 import { fillNamePlaceholders } from '@/shared/pageHtml/namePlaceholders'
 import { ChangeType, type CalendarEvent, type ChangeRecord, type Integration, type LocalConfig } from '@/shared/records'
-import type { ReminderSettings } from '../../bridge/DeviceRequests'
 import type { Reminded } from '../../bridge/HostEvents'
 import { followTimeZone } from '../followTimeZone'
 import { scopedLogger } from '../log/scopedLogger'
-import { GRACE, isTask, VaultReminders, type Job, type Remindable, type RungReminders } from './VaultReminders'
+import { GRACE, isTask, VaultReminders, type Job, type Remindable } from './VaultReminders'
 
 const log = scopedLogger('reminders')
 
@@ -15,10 +14,10 @@ const DAY = 24 * 60 * MINUTE
 const LONGEST_WAIT = MINUTE
 /** A timer that is later than this has slept, or the clock was set. */
 const LATE = 10_000
-/** Another device may have ticked what has begun by now. So long it waits for the cloud to say so. */
+/** So long after a start or a sleep, what has begun does not ring: another device may have ticked it meanwhile. */
 const PATIENCE = 15_000
-/** What the cloud has said takes a moment to come here. */
-const DELIVERY_TIME = 1000
+/** Of what has rung, the next run has to know only what is still to begin. That is among the last. */
+const MOST_KEPT = 100
 
 export interface DueReminder extends Reminded {
   title: string
@@ -27,64 +26,58 @@ export interface DueReminder extends Reminded {
 
 /** What the next run of velnor has to know. */
 export interface ReminderMemory {
+  /** Everything up to then has rung. */
   rungUntil: number
-  rung: [moment: string, { at: number; start: number }][]
+  rung: string[]
 }
 
 interface Vault {
   reminders: VaultReminders
   jobs: Map<string, Job[]>
-  /** Nothing rings before: who has ticked a day of a repeating task has done so on another page, which may come last. */
   isRead: boolean
-  isInCloud: boolean
-  /** In a cloud vault, what has begun by now rings from then on. */
-  waitsUntil: number
-  /** Everything up to then has rung, as far as it does not wait. */
-  rungUntil: number
 }
 
 /** Rings the reminders of all vaults. It knows every record, and keeps jobs for the next day or two. */
 export class NotificationManager {
   private readonly vaults = new Map<string, Vault>()
-  private readonly rung: RungReminders
+  private readonly rung: Set<string>
   private lookedAt = Date.now()
   /** The time up to which there are jobs. */
   private until = Date.now() + 2 * DAY
+  /** What has begun by now rings from then on. */
+  private waitsUntil = 0
   private wakeAt = Infinity
   private timeout: NodeJS.Timeout | undefined
 
   /** `former` is what the last run has left. */
   constructor(
     private readonly ring: (reminder: DueReminder) => void,
-    private readonly former: Partial<ReminderMemory> = {},
+    private readonly former?: ReminderMemory,
   ) {
-    this.rung = new Map(former.rung)
+    this.rung = new Set(former?.rung)
     this.look()
   }
 
   get memory(): ReminderMemory {
+    return { rungUntil: Date.now(), rung: [...this.rung].slice(-MOST_KEPT) }
+  }
+
+  /**
+   * Called when all tasks and events of the vault are known. Nothing rings before: the tick for one day of a repeating
+   * task stands on the page of that day, which may come last. What was due while velnor was closed rings now.
+   */
+  initialize(vaultId: string, localConfig: LocalConfig[], integrations: Integration[]): void {
+    const vault = this.vault(vaultId)
+    const { defaults, records } = vault.reminders
+    for (const integration of integrations) defaults.setIntegration(integration.id, integration)
+    defaults.setLocalConfig(localConfig)
+
     const now = Date.now()
-    return { rungUntil: now, rung: [...this.rung].filter(([, { start }]) => now - start <= GRACE) }
-  }
-
-  /** Called when all tasks and events of the vault are known. What was due while velnor was closed rings now. */
-  initialize({ vaultId, isInCloud, localConfig, integrations }: ReminderSettings): void {
-    const vault = this.vault(vaultId)
-    for (const integration of integrations) vault.reminders.defaults.setIntegration(integration.id, integration)
-    this.updateLocalConfig(vaultId, localConfig)
-    vault.isInCloud = isInCloud
+    this.waitsUntil = now + PATIENCE
+    // A new window reads the vault again.
+    const after = vault.isRead ? now : Math.min(now, this.former?.rungUntil ?? now)
+    for (const id of records.keys()) this.schedule(vault, id, after)
     vault.isRead = true
-  }
-
-  /** The vault has all that other devices have changed. */
-  followSync(vaultId: string): void {
-    // Nobody may have noticed yet that the machine has slept.
-    this.look()
-    const vault = this.vault(vaultId)
-    const soon = Date.now() + DELIVERY_TIME
-    if (vault.waitsUntil <= soon) return
-    vault.waitsUntil = soon
-    this.wakeBy(soon)
   }
 
   scheduleEvents(records: Remindable[]): void {
@@ -128,33 +121,22 @@ export class NotificationManager {
   /** Rings what is due. */
   look(): void {
     const now = Date.now()
-    const isSetBack = this.isSetBack(now)
-    if (isSetBack || now - this.wakeAt > LATE)
-      for (const vault of this.vaults.values()) vault.waitsUntil = now + PATIENCE
-    if (followTimeZone() || isSetBack || Math.abs(this.until - now - 1.5 * DAY) > DAY / 2) this.renewJobs(now)
-    for (const [vaultId, vault] of this.vaults) if (vault.isRead) this.ringDue(vaultId, vault, now)
+    const hasJumped = now - this.wakeAt > LATE || this.lookedAt - now > LONGEST_WAIT
+    if (hasJumped) this.waitsUntil = now + PATIENCE
+    if (followTimeZone() || hasJumped || this.until - now < DAY) this.renewJobs(now)
+    for (const [vaultId, vault] of this.vaults) this.ringDue(vaultId, vault, now)
     this.lookedAt = now
 
     this.wakeAt = Infinity
-    const moments = [...this.vaults.values()].flatMap(({ jobs, waitsUntil }) => [
-      waitsUntil,
-      ...[...jobs.values()].flat().map(({ at }) => at),
-    ])
-    this.wakeBy(moments.reduce((first, time) => (time > now ? Math.min(first, time) : first), now + LONGEST_WAIT))
+    const jobs = [...this.vaults.values()].flatMap(vault => [...vault.jobs.values()].flat())
+    const moments = [now + LONGEST_WAIT, this.waitsUntil, ...jobs.map(({ at }) => at)]
+    this.wakeBy(Math.min(...moments.filter(time => time > now)))
   }
 
   private vault(vaultId: string): Vault {
     const known = this.vaults.get(vaultId)
     if (known) return known
-    const now = Date.now()
-    const vault = {
-      reminders: new VaultReminders(this.rung),
-      jobs: new Map<string, Job[]>(),
-      isRead: false,
-      isInCloud: false,
-      waitsUntil: now + PATIENCE,
-      rungUntil: Math.min(now, this.former.rungUntil ?? now),
-    }
+    const vault = { reminders: new VaultReminders(this.rung), jobs: new Map<string, Job[]>(), isRead: false }
     this.vaults.set(vaultId, vault)
     return vault
   }
@@ -164,23 +146,19 @@ export class NotificationManager {
     this.reschedule(vault, vault.reminders.set(id, record))
   }
 
-  /** Makes the jobs of changed records anew. A past moment yields none, so what is due by now rings first. */
+  /** Makes the jobs of changed records anew. What is due by now rings first. */
   private reschedule(vault: Vault, ids: Iterable<string>): void {
     const now = Date.now()
-    if (now >= this.wakeAt || this.isSetBack(now)) this.look()
-    else if (vault.isRead && !waits(vault, now)) vault.rungUntil = Math.max(vault.rungUntil, now)
-    for (const id of ids) this.schedule(vault, id)
+    if (now >= this.wakeAt) this.look()
+    for (const id of ids) this.schedule(vault, id, now)
   }
 
-  /** Whether the clock was set back by more than the small corrections of every day. */
-  private isSetBack(now: number): boolean {
-    return this.lookedAt - now > LONGEST_WAIT
-  }
-
-  private schedule({ reminders, jobs, rungUntil }: Vault, id: string): void {
+  /** A moment before `after` yields no job, unless it still waits to ring. */
+  private schedule({ reminders, jobs }: Vault, id: string, after: number): void {
+    const waiting = (jobs.get(id) ?? []).map(({ at }) => at - 1)
     jobs.delete(id)
     try {
-      const own = reminders.jobsOf(id, { after: rungUntil, until: this.until })
+      const own = reminders.jobsOf(id, { after: Math.min(after, ...waiting), until: this.until })
       if (own.length > 0) jobs.set(id, own)
       for (const { at } of own) this.wakeBy(at)
     } catch (error) {
@@ -190,15 +168,13 @@ export class NotificationManager {
 
   private renewJobs(now: number): void {
     this.until = now + 2 * DAY
-    for (const vault of this.vaults.values()) {
-      vault.rungUntil = Math.min(now, vault.rungUntil)
-      for (const id of vault.reminders.records.keys()) this.schedule(vault, id)
-    }
+    const after = Math.min(now, this.lookedAt)
+    for (const vault of this.vaults.values())
+      for (const id of vault.reminders.records.keys()) this.schedule(vault, id, after)
   }
 
-  private ringDue(vaultId: string, vault: Vault, now: number): void {
-    const { jobs, reminders } = vault
-    const isWaiting = waits(vault, now)
+  private ringDue(vaultId: string, { jobs, reminders }: Vault, now: number): void {
+    const isWaiting = now < this.waitsUntil
     for (const [id, own] of jobs) {
       const [due, others] = partition(own, ({ at, start }) => at <= now && !(isWaiting && start < now))
       jobs.set(id, others)
@@ -208,7 +184,6 @@ export class NotificationManager {
         this.ring(describe(job, vaultId, reminders, now))
       }
     }
-    if (!isWaiting) vault.rungUntil = Math.max(vault.rungUntil, now)
   }
 
   private wakeBy(time: number): void {
@@ -218,11 +193,6 @@ export class NotificationManager {
     clearTimeout(this.timeout)
     this.timeout = setTimeout(() => this.look(), this.wakeAt - now).unref()
   }
-}
-
-/** Whether what has begun by now waits for the cloud: another device may have ticked it. */
-function waits({ isInCloud, waitsUntil }: Vault, now: number): boolean {
-  return isInCloud && now < waitsUntil
 }
 
 /** The text says how many minutes are left, not for how many the reminder was set: it may ring late. */

@@ -18,9 +18,6 @@ export interface Span {
   until: number
 }
 
-/** When a task or event has rung last, and when it begins, by `momentOf`. */
-export type RungReminders = Map<string, { at: number; start: number }>
-
 export interface Job {
   record: Remindable
   occurrenceId: string
@@ -53,7 +50,8 @@ export class VaultReminders {
   readonly records = new Map<string, Remindable>()
   private readonly exceptionIds = new Map<string, Set<string>>()
 
-  constructor(private readonly rung: RungReminders) {}
+  /** `rung` holds what has rung, by `momentOf`. */
+  constructor(private readonly rung: Set<string>) {}
 
   /**
    * Stores a record, or forgets it when it is null. Answers the ids of all whose reminders may have changed, such as the
@@ -89,18 +87,18 @@ export class VaultReminders {
     return this.occurrencesOf(record, begins).flatMap(({ id: occurrenceId, start: date }) => {
       const start = extractDate(date)?.getTime() ?? NaN
       const times = minutes.map(before => start - before * MINUTE)
-      const rungAt = this.rungAt({ occurrenceId, start })
       // "In 2 minutes" comes too late for a reminder 10 minutes before.
-      const isLate = isTask(record) && !rungAt && times.every(at => at <= after)
+      const isLate =
+        isTask(record) && times.every(at => at <= after) && !this.rung.has(momentOf({ occurrenceId, start }))
       return (isLate ? [start] : times)
-        .filter(at => Math.max(after, rungAt) < at && at <= until)
+        .filter(at => after < at && at <= until)
         .map(at => ({ record, occurrenceId, start, at }))
     })
   }
 
   /** It rings no more at its hour, whatever changes in it. */
   noteRung(job: Job): void {
-    this.rung.set(momentOf(job), { at: Date.now(), start: job.start })
+    this.rung.add(momentOf(job))
   }
 
   /** Whether the task or event, or that day of a series, still begins then. */
@@ -110,12 +108,6 @@ export class VaultReminders {
     return this.occurrencesOf(record, { after: start - 1, until: start + 1 }).some(
       occurrence => occurrence.id === occurrenceId && extractDate(occurrence.start)?.getTime() === start,
     )
-  }
-
-  /** A time that lies ahead comes from a clock that ran ahead, and silences nothing. */
-  private rungAt(moment: Pick<Job, 'occurrenceId' | 'start'>): number {
-    const { at = 0 } = this.rung.get(momentOf(moment)) ?? {}
-    return at <= Date.now() ? at : 0
   }
 
   private isOff(record: Remindable): boolean {

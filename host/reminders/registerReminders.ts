@@ -21,7 +21,9 @@ export function registerReminders(host: Host): void {
   shell.on('notification', ({ kind, ...target }) => inMainWindow(host, main => main.send(`open-${kind}`, target)))
   shell.on('resume', () => manager.look())
 
-  requests.register('notification:initialize', settings => manager.initialize(settings))
+  requests.register('notification:initialize', ({ vaultId, localConfig, integrations }) =>
+    manager.initialize(vaultId, localConfig, integrations),
+  )
   requests.register('notification:schedule', records => manager.scheduleEvents(records))
   requests.register('notification:updateEvent', ({ vaultId, change }) => {
     manager.updateEvent(vaultId, change)
@@ -33,6 +35,5 @@ export function registerReminders(host: Host): void {
   requests.register('notification:updateLocalConfig', ({ vaultId, change }) =>
     manager.updateLocalConfig(vaultId, change),
   )
-  requests.register('notification:followSync', ({ vaultId }) => manager.followSync(vaultId))
   requests.register('notification:removeVault', ({ vaultId }) => manager.removeVault(vaultId))
 }

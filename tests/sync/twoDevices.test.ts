@@ -79,14 +79,13 @@ test('connections that are made anew never look like a lost network', async () =
   expect(told().slice(before)).not.toContain(SyncStatusCode.OFFLINE)
 })
 
-test('a machine that wakes asks the cloud what it has missed, and the host hears when that is here', async () => {
+test('a machine that wakes asks the cloud what it has missed', async () => {
   const { laptop } = await start()
   await laptop.synced()
   await laptop.window.quiet()
-  const told = () => laptop.window.sentTo('deviceService notification:followSync').length
-  const before = told()
+  const before = laptop.line.requests.length
   void laptop.window.ask('database emit', { event: 'device:resume' })
-  await expect.poll(told, patiently).toBeGreaterThan(before)
+  await expect.poll(() => laptop.line.requests.length, patiently).toBeGreaterThan(before)
 })
 
 test('what other programs write in the header of a file reaches the file of the other device, letter for letter', async () => {

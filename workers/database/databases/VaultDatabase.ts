@@ -188,7 +188,7 @@ export class VaultDatabase extends Database {
     const { Integrations, LocalConfig } = this.context.$deviceService
     try {
       const [integrations, localConfig] = await Promise.all([Integrations.list(this.name), LocalConfig.list(this.name)])
-      const settings = { vaultId: this.name, isInCloud: this.vault.type === 'remote', integrations, localConfig }
+      const settings = { vaultId: this.name, integrations, localConfig }
       this.context.emit('deviceService', 'notification:initialize', settings)
     } catch (error) {
       reportUnlessClosed(`The reminders of vault ${this.name} could not be set`)(error)

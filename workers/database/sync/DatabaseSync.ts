@@ -198,11 +198,7 @@ export class DatabaseSync {
     const texts = new CloudSyncProtocol(describe(others), {
       slice: TEXTS_AT_ONCE,
       onConnected: () => this.onFirstSync(),
-      onExchanged: () => {
-        onExchanged()
-        if (vaultId && context.$config.platform === 'desktop')
-          context.emit('deviceService', 'notification:followSync', { vaultId })
-      },
+      onExchanged,
     })
     this.channels.set(this.url, texts)
     if (images.length === 0) return
