@@ -36,7 +36,7 @@ export const SelectedEmbeds = Extension.create({
  * What is typed while a whole block is selected goes to the line below. The engine would replace the block by the
  * letter. That happens easily: a diagram is selected after its dialog closes, and an image after a click.
  */
-export function writeBelow({ state, dispatch }: Pick<EditorView, 'state' | 'dispatch'>, text: string): boolean {
+export function writeBelow({ state, dispatch }: EditorView, text: string): boolean {
   const { schema, selection, tr } = state
   if (!(selection instanceof NodeSelection) || !selection.node.isBlock || !selection.node.isAtom) return false
   const { to } = selection

@@ -1,9 +1,8 @@
 import { Extension } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
-import { Plugin, type EditorState, type Transaction } from '@tiptap/pm/state'
+import { Plugin, type EditorState } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { isPasted } from '../paste/pasting'
-import { historyKey } from './OthersLines'
 
 /**
  * What is pasted or dropped is undone alone, and not together with what was typed right before or after it. What
@@ -13,20 +12,17 @@ import { historyKey } from './OthersLines'
 export const OwnStep = Extension.create({
   name: 'ownStep',
   dispatchTransaction({ transaction, next }) {
-    const { state } = this.editor
     const isAlone = isPasted(transaction)
-    const goesOn = state.selection.empty || isSameWord(transaction, state)
-    if (!transaction.docChanged || (!isAlone && goesOn)) return next(transaction)
+    if (!transaction.docChanged || (!isAlone && !isTextSelected(this.editor.state))) return next(transaction)
     next(closeHistory(transaction))
     if (isAlone) next(closeHistory(this.editor.state.tr))
   },
   addProseMirrorPlugins: () => [new Plugin({ props: { handleDOMEvents: { keydown } } })],
 })
 
-/** Whether the last change belongs to the same composed word. That can begin with a selected blank. */
-function isSameWord(transaction: Transaction, state: EditorState): boolean {
-  const { prevComposition } = historyKey.getState(state) as { prevComposition: number }
-  return transaction.getMeta('composition') === prevComposition
+/** A blank is no text: a composed word replaces one where it takes the place of several lines. */
+function isTextSelected({ doc, selection: { empty, from, to } }: EditorState): boolean {
+  return !empty && doc.textBetween(from, to) !== ' '
 }
 
 function keydown({ state, dispatch }: EditorView, { key, isComposing }: KeyboardEvent): void {

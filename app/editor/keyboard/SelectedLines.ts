@@ -50,7 +50,7 @@ function breakWholeLines({ commands, state: { selection }, view }: Editor): bool
  * link and code, the engine would put it into the last one, and the next letter would go there.
  */
 function stayBehindText(
-  { dispatch, state: { selection } }: Pick<EditorView, 'state' | 'dispatch'>,
+  { dispatch, state: { selection } }: EditorView,
   from: number,
   _to: number,
   text: string,
@@ -69,10 +69,7 @@ function stayBehindText(
  * in a new empty line, where it can lose its place and write the first letter twice. So it replaces a blank.
  */
 function typeBlank(view: EditorView): void {
-  const { domObserver, input } = view as unknown as {
-    domObserver: { flush(): void }
-    input: { compositionID: number }
-  }
+  const { domObserver } = view as unknown as { domObserver: { flush(): void } }
   // The engine may not have read yet what the last key has selected.
   domObserver.flush()
   const { $from, $to, empty, from, to, ranges } = view.state.selection
@@ -80,10 +77,7 @@ function typeBlank(view: EditorView): void {
   // Of several cells the word replaces only the last.
   if (empty || isInLine || ranges.length > 1) return
   const type = () => view.state.tr.insertText(' ')
-  // The blank and the word are one step for undo.
-  const dispatch = (change: Transaction) => view.dispatch(change.setMeta('composition', input.compositionID))
-  const writer = { state: view.state, dispatch }
-  if (!writeBelow(writer, ' ') && !stayBehindText(writer, from, to, ' ', type)) dispatch(type())
+  if (!writeBelow(view, ' ') && !stayBehindText(view, from, to, ' ', type)) view.dispatch(type())
   const { doc, selection, tr } = view.state
   view.dispatch(tr.setSelection(TextSelection.create(doc, selection.from - 1, selection.from)))
 }
