@@ -267,8 +267,9 @@ test('whoever travels finds a task on its day, and changes it without moving it'
   expect(await textOf('h1')).toBe(dailyDocTitleFromDate(today))
 })
 
-test('after a night the first words stand on the page of their own day, unless somebody has chosen a line', async () => {
+test('after a night the first words stand on the page of their own day, unless somebody has chosen where to write', async () => {
   await page.emulateTimezone('UTC')
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')))
   const morning = addDays(today, 3)
   await writeFile(fileOf(morning), '- [ ] Bob came')
   const isKnown = (day: string) => window.services.entities.page.list().some(({ dailyDoc }) => dailyDoc === day)
@@ -297,4 +298,16 @@ test('after a night the first words stand on the page of their own day, unless s
   await press('End')
   await page.keyboard.type(' back')
   await expectInFile(fileOf(morning), /^buy milk\n- \[ \] Bob came back\s*$/)
+
+  // Neither does the day change for what is written elsewhere.
+  await sleepUntil(addDays(morning, 2))
+  await pressTogether(page, 'Control', 'k')
+  await page.waitForSelector('[role=search] input:focus')
+  await page.keyboard.type('rent')
+  expect(await page.$eval('[role=search] input', ({ value }) => value)).toBe('rent')
+  await press('Escape')
+  await page.click('[name=myDayPrevTrigger]')
+  await expectDay(addDays(morning, -1), '')
+  await page.keyboard.type('Slept well')
+  await expectInFile(fileOf(addDays(morning, -1)), /^Slept well\s*$/)
 })

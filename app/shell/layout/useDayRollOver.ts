@@ -2,7 +2,7 @@ import { isSameDay } from 'date-fns'
 import { onBeforeUnmount, onMounted } from 'vue'
 import { useServices } from '@/services'
 import { TabType } from '@/shared/constants'
-import { ROLL_OVER_HOUR, toMyDayKey } from '@/shared/dates/days'
+import { ROLL_OVER_HOUR, toDayKey, toMyDayKey } from '@/shared/dates/days'
 import { useDailyDocStore, useTabsStore } from '@/store'
 import { hasModifier, letterOf } from '@/ui/focus/fields'
 import { holdFirst, typeAhead } from '@/ui/focus/heldKeys'
@@ -39,7 +39,7 @@ export function useDayRollOver(): void {
   }
 
   function notePress({ target }: PointerEvent): void {
-    if ((target as HTMLElement).isContentEditable) lastPressed = Date.now()
+    if ((target as Element).closest('[role="tabpanel"]')) lastPressed = Date.now()
   }
 
   /** Not if it lies ahead: the clock was set back since. */
@@ -88,28 +88,27 @@ export function useDayRollOver(): void {
 
   /**
    * With the lid open again, some write before anybody has told of the new day. They do not mean the line in which the caret
-   * was left, so on the new page their words get one of their own. Whoever has clicked into a line writes there.
+   * was left, so on the new page their words get one of their own. Whoever has clicked on the page, or turned to another
+   * day, writes there.
    */
   function askForDay(key: KeyboardEvent): void {
-    const now = new Date()
-    if (toMyDayKey(now) === shownDay) return
+    if (toMyDayKey(new Date()) === shownDay) return
     const tab = store.activeTab
-    const isInDay = isTextWritten.value && (!tab || tab.type === TabType.MY_DAY)
-    if (!isInDay) return wakeUp()
+    const isDayBefore = tab?.type === TabType.MY_DAY && toDayKey(dayOf(tab)) === shownDay
+    const isForText = isTextWritten.value || document.activeElement === document.body
+    if (!isDayBefore || !isForText || isRecent(lastPressed)) return
 
-    const isLetter = letterOf(key) !== null
     const isNewLine = key.key === 'Enter' && !hasModifier(key)
-    if (!isLetter && !isNewLine) return
-    // What an input method composes stays where it begins, too.
-    if (isRecent(lastPressed) || key.isComposing || key.keyCode === COMPOSED) noteInput()
+    // What an input method composes can't be held back, and stays where it begins, too.
+    const isComposed = key.isComposing || key.keyCode === COMPOSED
+    if (isComposed || (letterOf(key) === null && !isNewLine)) return
     turnDay(() => {
-      if (!tab || isSameDay(dayOf(tab), now)) return startNewDay()
       void typeAhead(async () => {
         startNewDay()
         await whenArrived()
         events.emit(`begin-line-${tab.id}`)
       })
-      if (isLetter) return holdFirst(key)
+      if (!isNewLine) return holdFirst(key)
       key.preventDefault()
       key.stopImmediatePropagation()
     })
