@@ -80,12 +80,12 @@ export class CloudHttp {
     // The backend would hang up, mostly before its answer is read. So this is what it would say.
     if (size > largestBody) return { status: tooLarge, statusText: 'ERR_TOO_LARGE', date: Date.now(), data: null }
     if (size > 0) headers['Content-Type'] = 'application/json'
+    // A browser can keep a proxy's refusal for good. Only bytes that a stamp names are worth keeping. For `cache` in place of
+    // the header it would send two requests each time.
+    if (method === 'GET' && !query['dataStamp']) headers['Cache-Control'] = 'no-cache'
 
-    // A browser can keep a proxy's refusal for good. Only bytes that a stamp names are worth keeping.
-    const cache = method === 'GET' && !query['dataStamp'] ? 'no-store' : 'default'
     // The backend sends nobody elsewhere. A browser that followed would ask for something in place of storing it.
-    const redirect = 'error'
-    const request = { method, headers, body: sent, cache, redirect, timeout: timeout ?? uploadTime(size) } as const
+    const request = { method, headers, body: sent, redirect: 'error', timeout: timeout ?? uploadTime(size) } as const
     const response = await fetchWhileAlive(address, request, uploadTime(0))
     const { status, statusText } = response
     const [date, start] = [clockHeader, startHeader].map(name => Number(response.headers.get(name)) || undefined)
