@@ -56,16 +56,10 @@ export class XPanel implements NativePanel {
     const { display, window } = this
     const focused = await display.number(display.root, '_NET_ACTIVE_WINDOW')
     if (focused !== window) this.focusedBefore = focused
-    if (await this.isMapped()) {
-      // It stays there, unless that display has gone.
-      this.position = await this.readPosition()
-      const { x, y } = await this.placeNear(this.position)
-      display.client.MoveWindow(window, x, y)
-      return display.activate(window)
-    }
+    if (await this.isMapped()) return display.activate(window)
 
     const states = await Promise.all(panelStates.map(state => display.atom(state)))
-    const { x, y } = await this.placeNear(await this.readPointer())
+    const { x, y } = await this.placeAtPointer()
     await display.setProperty(window, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', WITHOUT_FRAME)
     await display.setProperty(window, '_NET_WM_STATE', 'ATOM', states)
     await display.setProperty(window, '_NET_WM_DESKTOP', 'CARDINAL', [ALL_DESKTOPS])
@@ -83,7 +77,10 @@ export class XPanel implements NativePanel {
   async hide(): Promise<void> {
     const { display, window, focusedBefore } = this
     const hasFocus = (await display.number(display.root, '_NET_ACTIVE_WINDOW')) === window
-    this.position = await this.readPosition()
+    const { destX: x, destY: y } = await ask<{ destX: number; destY: number }>(answer =>
+      display.client.TranslateCoordinates(window, display.root, 0, 0, answer),
+    )
+    this.position = { x, y }
     await this.withdraw()
     if (hasFocus && focusedBefore) await display.activate(focusedBefore)
   }
@@ -147,30 +144,18 @@ export class XPanel implements NativePanel {
     await unmapped
   }
 
-  /** Where it stands on the display at this point. */
-  private async placeNear(point: Position): Promise<Position> {
-    const [displays, size] = await Promise.all([this.listDisplays(), this.sizeOf(this.window)])
-    const target = nearestDisplay(displays, point)
+  private async placeAtPointer(): Promise<Position> {
+    const { client, root } = this.display
+    const [displays, size, { rootX, rootY }] = await Promise.all([
+      this.listDisplays(),
+      this.sizeOf(this.window),
+      ask<{ rootX: number; rootY: number }>(answer => client.QueryPointer(root, answer)),
+    ])
+    const target = nearestDisplay(displays, { x: rootX, y: rootY })
     if (!this.position) return firstPosition(target, size)
     // The display on which it stood may have gone, or be a larger one.
     const place = recalculatePositionToDisplay(this.position, nearestDisplay(displays, this.position), target)
     return fitInto(target, size, place)
-  }
-
-  private async readPointer(): Promise<Position> {
-    const { client, root } = this.display
-    const { rootX: x, rootY: y } = await ask<{ rootX: number; rootY: number }>(answer =>
-      client.QueryPointer(root, answer),
-    )
-    return { x, y }
-  }
-
-  private async readPosition(): Promise<Position> {
-    const { client, root } = this.display
-    const { destX: x, destY: y } = await ask<{ destX: number; destY: number }>(answer =>
-      client.TranslateCoordinates(this.window, root, 0, 0, answer),
-    )
-    return { x, y }
   }
 
   private async listDisplays(): Promise<DisplayBounds[]> {
