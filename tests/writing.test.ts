@@ -19,7 +19,7 @@ beforeAll(async () => {
     files: {
       'Notes.md': 'start',
       'Garden plan.md': '## Beds\n\nRoses and #work.\n\n## Paths\n\nGravel, #walk, #walkers',
-      'My Day/2024-01-05.md': 'A long #walk',
+      'My Day/2024-01-05.md': 'After #work a long #walk',
     },
   })
   page = application.page
