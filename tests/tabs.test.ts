@@ -20,7 +20,7 @@ interface Point {
 let application: Application
 
 beforeAll(async () => {
-  const files = { 'Alps.md': 'one', 'Baltic.md': 'two', 'Crete.md': 'three', 'Delos.md': 'four', 'Elba.md': 'five' }
+  const files = { 'Alps.md': 'one', 'Baltic.md': 'two', 'Crete.md': 'three', 'Elba.md': 'four' }
   const today = Array.from({ length: 90 }, (_, line) => `Line ${line}`).join('\n\n')
   application = await startApplication({ files: { ...files, [`My Day/${toDayKey(new Date())}.md`]: today } })
   await openFirstVault(application.page)
@@ -96,7 +96,7 @@ test('tabs are opened, dragged, resized and closed by hand, and come back after 
   await drag(await centreOf('[role="tab"][title="Baltic"]'), right, () => page.keyboard.press('Escape'))
   await expectStrips('My Day, Crete, Baltic*')
   await drag(await centreOf('[role="tab"][title="Baltic"]'), right)
-  await expectStrips('My Day*, Crete', 'Baltic*')
+  await expectStrips('My Day, Crete*', 'Baltic*')
   await drag(await centreOf('[role="tab"][title="Crete"]'), await centreOf('[role="tab"][title="Baltic"]'))
   await expectStrips('My Day*', 'Crete*, Baltic')
 
@@ -131,16 +131,16 @@ test.each(['mouse', 'finger'])('several tabs are closed by pressing in one place
   // So narrow that they have to share the room, and the strip is scrolled to its end.
   await page.setViewport({ width: 900, height: 700 })
   await page.locator('[role="tab"][title="Baltic"]').click()
-  for (const title of ['Alps', 'Delos', 'Elba'])
-    await page.locator(`#sidebar [role="treeitem"][title="${title}"]`).click({ button: 'middle' })
+  for (const title of ['Alps', 'All Pages', 'Elba'])
+    await page.locator(`#sidebar [title="${title}"]`).click({ button: 'middle' })
   await page.locator('[role="tab"][title="Elba"]').click()
-  await expectStrips('My Day*', 'Crete, Baltic, Alps, Delos, Elba*')
+  await expectStrips('My Day*', 'Crete, Baltic, Alps, All Pages, Elba*')
   const { x, y } = await crossOf('Alps')
   // A mouse that lies elsewhere does not count meanwhile.
   await page.mouse.move(450, 400)
   if (means === 'finger') {
     await page.touchscreen.tap(x, y)
-    await expectStrips('My Day*', 'Crete, Baltic, Alps*, Delos, Elba')
+    await expectStrips('My Day*', 'Crete, Baltic, Alps*, All Pages, Elba')
   }
   for (let tabs = 4; tabs > 1; tabs--) {
     await (means === 'finger' ? page.touchscreen.tap(x, y) : page.mouse.click(x, y))

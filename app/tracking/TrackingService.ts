@@ -2,7 +2,7 @@ import type { Router } from 'vue-router'
 import type { AppServices } from '@/services'
 import { TabType, type GroupingOptions } from '@/shared/constants'
 import { localTimeZone } from '@/shared/dates'
-import type { Folder, Tab, View, ViewOptions } from '@/shared/records'
+import type { Folder, UnplacedTab, View, ViewOptions } from '@/shared/records'
 import { useFolderStore, useTabsStore } from '@/store'
 import * as listOptions from './listOptions'
 import { pageFacts } from './pageFacts'
@@ -137,14 +137,14 @@ export class TrackingService {
   readonly resolveCalendarType = listOptions.resolveCalendarType
   readonly resolveUpdatedDisplayProperty = listOptions.resolveUpdatedDisplayProperty
 
-  resolveSourceFromTab(tabOrId: Tab | string | null | undefined): TrackingActionSource | null {
+  resolveSourceFromTab(tabOrId: UnplacedTab | string | null | undefined): TrackingActionSource | null {
     const tab = this.findTab(tabOrId)
     if (tab?.type === TabType.VIEW) return this._resolveViewSource(tab)
     if (tab?.type === TabType.PROJECT) return this._resolveProjectSource(tab)
     return tab && places.sourceOfTab(tab)
   }
 
-  resolveTypeFromTab(tabOrId: Tab | string | null | undefined): TrackingType | null {
+  resolveTypeFromTab(tabOrId: UnplacedTab | string | null | undefined): TrackingType | null {
     const tab = this.findTab(tabOrId)
     return tab?.type === TabType.VIEW ? this.resolveTypeFromView(tab.entityId) : tab && places.typeOfTab(tab)
   }
@@ -161,7 +161,7 @@ export class TrackingService {
   }
 
   /** How the list in a tab is grouped. */
-  resolveSourceMetaFromTab(tabOrId: Tab | string | null | undefined): TrackingActionSourceMeta {
+  resolveSourceMetaFromTab(tabOrId: UnplacedTab | string | null | undefined): TrackingActionSourceMeta {
     const viewOptions = this.findTab(tabOrId)?.data.viewOptions as { groupBy?: GroupingOptions } | undefined
     return listOptions.resolveGroupingMeta(viewOptions?.groupBy)
   }
@@ -174,7 +174,7 @@ export class TrackingService {
     return places.sourceOfFolder(useFolderStore().byId(entityId))
   }
 
-  private findTab(tabOrId: Tab | string | null | undefined): Tab | null {
+  private findTab(tabOrId: UnplacedTab | string | null | undefined): UnplacedTab | null {
     return typeof tabOrId === 'string' ? useTabsStore().byId(tabOrId) : (tabOrId ?? null)
   }
 

@@ -1,6 +1,6 @@
 import { TabType, ViewType } from '@/shared/constants'
 import { isProjectRecord } from '@/shared/recordKinds'
-import type { Folder, Tab, View } from '@/shared/records'
+import type { Folder, UnplacedTab, View } from '@/shared/records'
 import { TrackingActionSource, TrackingType } from './vocabulary'
 
 /** What usage events call the tabs, views and folders in which something happened. */
@@ -41,11 +41,11 @@ const sourcesOfViews: Record<ViewType, TrackingActionSource> = {
   [ViewType.TEMPLATES]: TrackingActionSource.TEMPLATES_TAB,
 }
 
-export function typeOfTab(tab: Tab): TrackingType | null {
+export function typeOfTab(tab: UnplacedTab): TrackingType | null {
   return typesOfTabs[tab.type] ?? null
 }
 
-export function sourceOfTab(tab: Tab): TrackingActionSource | null {
+export function sourceOfTab(tab: UnplacedTab): TrackingActionSource | null {
   return sourcesOfTabs[tab.type] ?? null
 }
 

@@ -82,7 +82,7 @@ export class TabsService extends TabOperations {
     this.activity.ping('openTabWithEvent')
     if (event?.altKey) {
       this.activity.clicked(tab, 'Split')
-      await this.splitRight({ ...tab, order: 0 })
+      await this.splitRight(tab)
     } else if (event && this.asksForNewTab(event)) {
       this.activity.clicked(tab, 'Open In New Tab')
       await this.openTab(tab, groupId, { openInNewTab: true })

@@ -20,7 +20,7 @@ export function createTabActivity(services: AppServices) {
     },
 
     clicked(tab: UnplacedTab, action: 'Split' | 'Open In New Tab'): void {
-      const sourceMeta = services.tracking.resolveSourceFromTab({ ...tab, order: tab.order ?? 0 })
+      const sourceMeta = services.tracking.resolveSourceFromTab(tab)
       services.tracking.trackEventV2('Tabs', { action, source: 'Click', sourceMeta })
     },
 

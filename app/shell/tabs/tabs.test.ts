@@ -91,8 +91,8 @@ test.each<{ name: string; steps: [string, () => unknown][] }>([
     steps: [
       ['>100: a b*', () => openBeside('b')],
       ['>100: a b c*', () => openBeside('c')],
-      ['50: a* b | >50: c*', () => services.tabs.splitRight(tabOf('c'), groupOf('c'), groupOf('c'))],
-      ['>100: a* b', () => close('c')],
+      ['50: a b* | >50: c*', () => services.tabs.splitRight(tabOf('c'), groupOf('c'), groupOf('c'))],
+      ['>100: a b*', () => close('c')],
     ],
   },
   {

@@ -10,7 +10,7 @@ export type TabChange = Partial<Tab> & { id: string }
 /** The changes of tabs inside their groups. */
 export function createTabMutations(state: TabsState, getters: TabsGetters, groupMutations: GroupMutations) {
   const { tabs, listTabs, tabsInGroup, groups, activeTabId } = state
-  const { updateGroup, deleteGroup, closeGroup, activateTabInGroup, activateGroup } = groupMutations
+  const { deleteGroup, activateTabInGroup, activateGroup } = groupMutations
 
   const idsInGroup = (groupId: string): readonly string[] => tabsInGroup.get(groupId) ?? []
 
@@ -150,11 +150,8 @@ export function createTabMutations(state: TabsState, getters: TabsGetters, group
       return
     }
 
-    const remaining = getters.groupTabs(source.id).filter(({ id }) => id !== tab.id)
-    const wasInSource = idsInGroup(source.id).includes(tab.id)
+    removeTabFromGroup({ tab, groupId: source.id })
     addTabToGroup({ tab, groupId: destination.id })
-    if (wasInSource && remaining.length === 0) closeGroup(source.id)
-    else if (wasInSource) updateGroup({ id: source.id, tabs: remaining })
     if (wasActive) activateTab(tab)
   }
 
