@@ -13,7 +13,7 @@ self.addEventListener('fetch', event => {
   if (origin !== self.origin) return
   if (pathname.startsWith('/assets/')) event.respondWith(file(request))
   // A picture that the browser may keep. Safari looks for what it has kept only when the request is made here.
-  else if (searchParams.has('dataStamp')) event.respondWith(ask(request))
+  else if (searchParams.has('dataStamp')) event.respondWith(picture(request))
   else if (request.mode === 'navigate' && /^\/(?:$|mobile|auth)/.test(pathname)) event.respondWith(page(request))
 })
 
@@ -22,22 +22,23 @@ async function file(request) {
   return (await caches.match(request, { ignoreVary: true })) ?? fetch(request)
 }
 
-/** Whatever the server answers, a redirect or a refusal too, unless it is down or the network is too weak. */
+/**
+ * Whatever the server answers, a redirect or a refusal too, unless it is down or the network is too weak. The browser is not
+ * asked for what it has kept: that can be what a proxy has refused for a moment.
+ */
 async function page(request) {
   const kept = await caches.match('/', { ignoreVary: true })
   if (!kept) return fetch(request)
-  const fetched = ask(request).then(
+  const { url, headers } = request
+  const fetched = fetch(url, { headers, cache: 'reload', redirect: 'manual' }).then(
     response => (response.status < 500 ? response : kept),
     () => kept,
   )
   return Promise.race([fetched, new Promise(resolve => setTimeout(resolve, LONGEST_WAIT, kept))])
 }
 
-/** A browser can keep for good what a proxy has refused for a moment. So it asks once more, past all that it has kept. */
-async function ask(request) {
-  const answer = await fetch(request)
-  if (answer.ok) return answer
-  const { url, headers } = request
-  const latest = await fetch(url, { headers, cache: 'reload', redirect: 'manual' }).catch(() => answer)
-  return latest.ok ? latest : answer
+/** The browser keeps for good also what a proxy has refused for a moment, so only a picture counts. */
+async function picture(request) {
+  const answer = await fetch(request).catch(() => null)
+  return answer?.ok ? answer : fetch(request, { cache: 'reload' })
 }
