@@ -7,13 +7,14 @@ import { wordsOfLink } from '@/shared/pageHtml/linkWords'
 
 /**
  * Finds the term in upper or lower case, with or without accents. A match can be partly bold, or stand in the name of a
- * linked page or event, which is marked as a whole, but cannot extend over two blocks.
+ * linked page or event, which is marked as a whole, but cannot extend over two blocks. `before` is a pattern for what
+ * has to stand before it.
  */
-export function findMatches(doc: Node, term: string): Range[] {
+export function findMatches(doc: Node, term: string, before = ''): Range[] {
   if (!term) return []
   // An accent can be a character of its own behind the letter.
   const letters = [...foldLetters(term)].map(letter => `${escapeRegExp(letter)}[\\u0300-\\u036F]*`)
-  const pattern = new RegExp(letters.join(''), 'giu')
+  const pattern = new RegExp(before + letters.join(''), 'giu')
   const matches: Range[] = []
   doc.descendants((line, pos) => {
     if (!line.isTextblock) return true

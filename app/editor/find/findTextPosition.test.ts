@@ -8,6 +8,7 @@ const parse = (html: string) => parseHTML(`<html><body>${html}</body></html>`).d
 test.each([
   ['cat', '<p>we concatenate</p><p>the cat sleeps</p>', 'cat'],
   ['even', '<p>seventeen</p>', 'even'],
+  ['cat', '<p><inline-document-link id="a" title="Education"></inline-document-link></p><p>the cat</p>', 'cat'],
   ['12.500', '<p>12 eggs, 112.500 and 12.500 in all</p>', '12.500'],
   ['500', '<p>at 8:30 about 12.500, so</p>', '12.500'],
   ['8', '<p>at 18:30 or 8:30</p>', '8:30'],

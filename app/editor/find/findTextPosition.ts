@@ -2,7 +2,7 @@ import type { Range } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { findMatches } from './findMatches'
 
-const wordCharacter = /[\p{L}\p{N}]/u
+const beginningOfWord = '(?<![\\p{L}\\p{N}])'
 const readAttributes = ['expression', 'alt', 'title', 'href', 'src']
 
 /**
@@ -21,8 +21,7 @@ export function findTextPosition(doc: Node, text: string): Range | undefined {
 
 /** All places where a word begins with the text. */
 export function findWords(doc: Node, text: string): Range[] {
-  const beginsWord = ({ from }: Range) => !wordCharacter.test(doc.textBetween(from - 1, from)) && !isInNumber(doc, from)
-  return findMatches(doc, text).filter(beginsWord)
+  return findMatches(doc, text, beginningOfWord).filter(({ from }) => !isInNumber(doc, from))
 }
 
 function withWholeNumber(doc: Node, { from, to }: Range): Range {
