@@ -297,7 +297,11 @@ test('a text that is rewritten many times keeps only its last words, and its nei
 
 test('of equally good hits, those changed last are listed, the latest first', () => {
   const changed = (day: string, minute: number) =>
-    page(day, { title: `Team 2024-${day}`, updatedAt: new Date(2024, 0, 10, 10, minute).toISOString() })
+    page(day, {
+      title: `Team 2024-${day}`,
+      content: 'A word to the team. '.repeat(8 - minute),
+      updatedAt: new Date(2024, 0, 10, 10, minute).toISOString(),
+    })
   const minutes = { '01-05': 1, '02-02': 3, '01-12': 5, '01-19': 6, '01-26': 2, '03-03': 0, '02-09': 4 }
   engine.index(
     'document',

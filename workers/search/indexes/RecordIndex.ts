@@ -135,8 +135,8 @@ export class RecordIndex {
   }
 
   /**
-   * The best results first, and how many there are in all. A single letter can match every record, so what can't be among
-   * the best any more is left out early.
+   * The best results first, and how many there are in all. A single letter can match every record, so what can't be
+   * among the best any more is left out early.
    */
   search(query: string, options: IndexSearchOptions): { results: RawResult[]; total: number } {
     const words = splitQuery(query)
@@ -213,9 +213,10 @@ export class RecordIndex {
   }
 }
 
+/** Its best field decides: a page with the word in its name is no better a hit because its text repeats it. */
 function wordScoreOf(number: number, byField: WordResults): number {
   let score = 0
-  for (const { scores, boost } of byField) score += scores[number]! * boost
+  for (const { scores, boost } of byField) score = Math.max(score, scores[number]! * boost)
   return score
 }
 
