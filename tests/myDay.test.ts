@@ -288,6 +288,10 @@ test('after a night the first words stand on the page of their own day, unless s
       set(day, { hours: 8 }).getTime(),
     )
 
+  // Where this runs between midnight and three, My Day still counts the day before.
+  await sleepUntil(addDays(morning, -1))
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+  await expectDay(addDays(morning, -1), '')
   await page.waitForSelector('.ProseMirror:focus')
   await sleepUntil(morning)
   await page.keyboard.type('buy milk')
