@@ -80,8 +80,8 @@ export class CloudHttp {
     // The backend would hang up, mostly before its answer is read. So this is what it would say.
     if (size > largestBody) return { status: tooLarge, statusText: 'ERR_TOO_LARGE', date: Date.now(), data: null }
     if (size > 0) headers['Content-Type'] = 'application/json'
-    // A browser can keep a proxy's refusal for good. Only bytes that a stamp names are worth keeping. For `cache` in place of
-    // the header it would send two requests each time.
+    // A browser can keep a proxy's refusal for good. Only bytes that a stamp names are worth keeping. With the option `cache`
+    // in place of this header, it would send two requests each time.
     if (method === 'GET' && !query['dataStamp']) headers['Cache-Control'] = 'no-cache'
 
     // The backend sends nobody elsewhere. A browser that followed would ask for something in place of storing it.
