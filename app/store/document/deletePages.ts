@@ -54,7 +54,8 @@ export function createPageDeletion(services: AppServices, tables: PageTables, sa
       const taskIds = new Set([...(tables.maps.get(id)?.tasks ?? []), ...tables.tasks.onPage(id)])
       services.entities.task.forgetTasks([...taskIds], { id })
     }
-    useLabelStore().removePages(ids)
+    const toProcess = ids.map(id => ({ id, labels: tables.maps.get(id)?.labels ?? [] }))
+    useLabelStore().removeLabelsMapBatch({ toProcess, type: 'pages' })
     tables.delete(ids)
   }
 

@@ -41,14 +41,6 @@ export const useLabelStore = defineStore('label', () => {
     removeLabelsMapBatch({ toProcess: [{ id, labels }], type })
   }
 
-  function removePages(ids: readonly string[]): void {
-    const gone = new Set(ids)
-    for (const [label, { pages }] of [...labelsMap]) {
-      const toProcess = pages.filter(id => gone.has(id)).map(id => ({ id, labels: [label] }))
-      if (toProcess.length) removeLabelsMapBatch({ toProcess, type: 'pages' })
-    }
-  }
-
   /** For pages that are about to be read anew. */
   function removeAllPages(): void {
     for (const [label, carriers] of [...labelsMap]) {
@@ -73,7 +65,6 @@ export const useLabelStore = defineStore('label', () => {
     updateLabelsMapBatch,
     removeLabelsMap,
     removeLabelsMapBatch,
-    removePages,
     removeAllPages,
     clear,
   }

@@ -3,7 +3,7 @@ import { plainWords } from '../plainWords'
 import { codeIn } from './codeSpans'
 import { definitionPattern } from './definitions'
 
-export interface FoundLabel {
+interface FoundLabel {
   label: string
   /** Of its "#" in the HTML. */
   index: number
@@ -13,7 +13,7 @@ const labelHere = new RegExp(labelPatterns.label.source, 'uy')
 const lineEnd = /<(?:\/(?:p|h\d|div)|br)\b/
 
 /** The labels of a page in the order of its text, repeated ones too. In code and in addresses there are none. */
-export function findLabels(html: string): FoundLabel[] {
+function findLabels(html: string): FoundLabel[] {
   const found: FoundLabel[] = []
   const lastOpening = lastBefore(html, '<')
   const lastClosing = lastBefore(html, '>')
