@@ -143,6 +143,7 @@ test('a name for another vault is there again later, and meanwhile a calendar by
   await page.locator('[aria-label="Address of the calendar"]').fill('http://127.0.0.1:1/team.ics')
   await page.keyboard.press('Enter')
   await page.waitForSelector('::-p-text(team.ics)')
+  await page.waitForSelector('[aria-label="Address of the calendar"]', { hidden: true })
   await page.keyboard.press('Escape')
 
   await openNewVault()
