@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createVNode, render } from 'vue'
 import { toDayKey } from '@/shared/dates'
+import type { RuntimeConfig } from '@/shared/config'
 import { TabType } from '@/shared/constants'
 import { useDailyDocStore, useTabsStore } from '@/store'
 import { openTestWindow } from '@/store/testing/openTestWindow'
@@ -21,9 +22,9 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-function showLayout(time: string) {
+function showLayout(time: string, platform: RuntimeConfig['platform'] = 'desktop') {
   vi.setSystemTime(new Date(time))
-  const { app, services } = openTestWindow()
+  const { app, services } = openTestWindow(undefined, { platform })
   const tab = services.tabs.createNewTabObject(TabType.MY_DAY, TabType.MY_DAY, { date: new Date() })
   useTabsStore().openTab({ tab })
   const layout = createVNode({ setup: () => (useDayRollOver(), () => null) })
@@ -87,6 +88,17 @@ test('once a clock that ran ahead is right, My Day shows the right day also to w
   vi.setSystemTime(new Date('2024-05-10T10:00'))
   personReturns()
   expect(shownDay()).toBe('2024-05-10')
+})
+
+test.each([
+  { platform: 'desktop' as const, isHeld: true },
+  { platform: 'mobile' as const, isHeld: false },
+])('the first letter after a night waits for the new day on a $platform: $isHeld', ({ platform, isHeld }) => {
+  showLayout('2024-05-10T23:50', platform)
+  vi.setSystemTime(new Date('2024-05-11T08:00'))
+  const letter = new KeyboardEvent('keydown', { key: 'm', cancelable: true })
+  window.dispatchEvent(letter)
+  expect(letter.defaultPrevented).toBe(isHeld)
 })
 
 test('My Day waits for whoever writes in it, also when they look into another window', () => {

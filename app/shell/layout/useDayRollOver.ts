@@ -21,7 +21,7 @@ const COMPOSED = 229
  * there it waits, or the rest of the sentence would stand on another page.
  */
 export function useDayRollOver(): void {
-  const { events, tabs } = useServices()
+  const { events, tabs, utils } = useServices()
   const dailyDoc = useDailyDocStore()
   const store = useTabsStore()
 
@@ -121,7 +121,8 @@ export function useDayRollOver(): void {
     globalInterval = setInterval(handleGlobalInterval, TICK)
     // A browser does not tell that the computer has slept. When the window gets the focus, that is checked.
     window.addEventListener('focus', wakeUp)
-    window.addEventListener('keydown', askForDay, { capture: true })
+    // A phone closes its keyboard with the page, and the letter would be lost.
+    if (!utils.isMobile) window.addEventListener('keydown', askForDay, { capture: true })
     window.addEventListener('pointerdown', notePress, { capture: true })
     window.addEventListener('input', noteInput, { capture: true })
   })
