@@ -268,7 +268,7 @@ describe('a batch', () => {
   let batches: WatchEvent[][]
   beforeEach(() => {
     vault = new TestVault()
-    folder = new VaultFolder(vault.id, vault.path, { get: () => undefined, set: () => {} })
+    folder = new VaultFolder(vault.id, vault.path, new Map())
     batches = []
   })
   afterEach(() => vault.close())
