@@ -28,6 +28,9 @@ async function withVault(): Promise<TestAccount> {
   return account
 }
 
+/** In a comment it tells who took it. */
+const photo = Buffer.from('\xff\xd8\xff\xfe\0\x05Ann\xff\xd9', 'latin1')
+
 function imageForm(id: string, place: Partial<Image> = {}, bytes: BlobPart = '"bytes"'): FormData {
   const form = new FormData()
   form.append('image', new Blob([bytes]))
@@ -315,7 +318,7 @@ test('a deleted vault is gone at once, and its pictures soon, also if the backen
 test('a browser may keep the pictures of its account, and no others', async () => {
   const owner = await withVault()
   await ask(owner, 'POST v/documents', { id: 'page', sharingUuid: 'kept', content: '<image-component id="x">' })
-  await ask(owner, 'POST v/images/create', imageForm('x', { dataStamp: 'now' }))
+  await ask(owner, 'POST v/images/create', imageForm('x', { dataStamp: 'now' }, photo))
   const askAs = async (site: string, path: string) => {
     const headers = { Authorization: `Bearer ${owner.credentials.accessToken}`, 'Sec-Fetch-Site': site }
     const answer = await fetch(`${backend.url}/api/${path}`, { headers })
@@ -356,9 +359,9 @@ test('a published page shows what it holds and no more, until it is withdrawn', 
   await ask(owner, 'POST v/projects', { id: 'f', sharingUuid: 'sf' })
   await ask(owner, 'POST v/projects', { id: 'art', name: 'art' })
   await ask(owner, 'POST v/events', { id: 'lunch', summary: 'Lunch', description: 'with Bo', attendees: ['bo'] })
-  for (const id of ['shown', 'other']) await ask(owner, 'POST v/images/create', imageForm(id))
+  for (const id of ['shown', 'other']) await ask(owner, 'POST v/images/create', imageForm(id, {}, photo))
   const ofPrivate = { entityId: 'private', folderId: 'art' }
-  await ask(owner, 'POST v/images/create', imageForm('named', { name: 'in line.png', ...ofPrivate }))
+  await ask(owner, 'POST v/images/create', imageForm('named', { name: 'in line.png', ...ofPrivate }, photo))
   await ask(owner, 'POST v/images/create', imageForm('Ann', ofPrivate))
   await ask(thief, 'POST v/documents', { id: 'page', sharingUuid: 's', content: 'forged' })
 
@@ -383,8 +386,17 @@ test('a published page shows what it holds and no more, until it is withdrawn', 
     folders: [],
     documents: [{ id: 'page', sharingUuid: 's' }],
   })
-  const answers = ['shown', 'named', 'other', 'Ann'].map(async id => (await see(`images/sharing/s/${id}`)).status)
+  const fetchImage = (path: string) =>
+    fetch(`${backend.url}/api/${path}`, { headers: { Authorization: `Bearer ${owner.credentials.accessToken}` } })
+  const answers = ['shown', 'named', 'other', 'Ann'].map(
+    async id => (await fetchImage(`images/sharing/s/${id}`)).status,
+  )
   expect(await Promise.all(answers)).toEqual([200, 200, 404, 404])
+  // What a camera wrote into the file is for its owner alone.
+  const sizes = ['v1/v/images/shown', 'images/sharing/s/shown'].map(async path => {
+    return (await (await fetchImage(path)).arrayBuffer()).byteLength
+  })
+  expect(await Promise.all(sizes)).toEqual([photo.length, 4])
 
   await ask(owner, 'PUT v/documents/page', { sharingUuid: null })
   expect([(await see('sharing/documents/s')).status, (await see('images/sharing/s/shown')).status]).toEqual([404, 404])

@@ -26,7 +26,7 @@ export function imageRoutes(backend: Backend): void {
     if (!isAsAsked) throw new Refusal(404, 'other bytes')
     // Other bytes have another stamp. Only pages of the backend's own address can have the browser forget what it keeps.
     const isKept = Boolean(dataStamp) && headers['sec-fetch-site'] === 'same-origin'
-    return sendImage(backend, caller, id, reply, isKept)
+    return sendImage(backend, caller, id, reply, { isKept })
   })
 
   for (const action of ['create', 'update'] as const) {

@@ -10,22 +10,28 @@ const imageTypes = new Map([
   ['svg+xml', 'image/svg+xml'],
 ])
 
-/** With `isKept` the browser keeps the image until somebody signs out or in. */
+interface Sending {
+  /** The browser keeps the image until somebody signs out or in. */
+  isKept?: boolean
+  /** Null for an image that may not be sent. */
+  change?: (bytes: Buffer) => Buffer | null
+}
+
 export function sendImage(
   { storage, records }: Backend,
   scope: Scope,
   id: string,
   reply: FastifyReply,
-  isKept = false,
+  { isKept = false, change = bytes => bytes }: Sending = {},
 ): FastifyReply {
   const image = records.find(scope, 'images', id)
   const sql = 'SELECT bytes FROM imageBytes WHERE userId = ? AND vaultId = ? AND id = ?'
   const stored = image && storage.one<{ bytes: ArrayBuffer }>(sql, scope.userId, scope.vaultId, id)
-  if (!stored) throw new Refusal(404, 'unknown image')
+  const bytes = stored && change(Buffer.from(stored.bytes))
+  if (!bytes) throw new Refusal(404, 'unknown image')
 
   const ext = String(image['ext']).toLowerCase()
   const type = imageTypes.get(ext) ?? 'application/octet-stream'
-  const bytes = Buffer.from(stored.bytes)
   // An SVG drawing can hold scripts, and it is sent from the address of the web application. So none may run.
   reply.header('Content-Security-Policy', "sandbox; default-src 'none'; style-src 'unsafe-inline'")
   if (isKept) {

@@ -9,6 +9,7 @@ import { sendImage } from '../records/sendImage'
 import type { Publication, SharedKind } from './Publications'
 import type { Attributes } from './publicElements'
 import { writeAttributes, type Reference } from './toPublicContent'
+import { withoutOrigin } from './withoutOrigin'
 
 const forPictures = { ...forAnybody, preHandler: awaitRoom }
 const addressShape = z.object({ sharingUuid: z.string(), id: z.string().default('') })
@@ -63,7 +64,7 @@ export function sharingRoutes(backend: Backend): void {
     const page = findPublished('documents', params)
     const { id } = read(addressShape, params)
     if (!publications.picturesOf(page).has(id)) throw new Refusal(404, 'not published')
-    return sendImage(backend, page, id, reply)
+    return sendImage(backend, page, id, reply, { change: withoutOrigin })
   })
 
   function findPublished(kind: SharedKind, params: unknown): Publication {
