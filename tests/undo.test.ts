@@ -194,9 +194,26 @@ test.each([
       await page.waitForSelector('.ProseMirror:focus')
     },
   },
+  {
+    deed: 'a new folder kept the name that it was offered',
+    act: async () => {
+      await choose('Trips', 'New Folder')
+      await page.waitForSelector('.name-field:focus')
+      await press('Enter')
+      await page.waitForSelector('.ProseMirror:focus')
+    },
+  },
   { deed: 'a linked page was deleted', act: () => deleteAsked('Fifth') },
   { deed: 'a folder was deleted', act: () => deleteAsked('Trips') },
-])('once $deed in the sidebar, undo leaves the text alone until the next click', async ({ act }) => {
+  {
+    deed: 'the icon of the page was chosen',
+    act: async () => {
+      await page.click('[aria-label="Icon of the page"]')
+      await page.locator('[role=listbox] [role=option]').click()
+      await page.waitForSelector('[role=listbox]', { hidden: true })
+    },
+  },
+])('once $deed, undo leaves the text alone until the next click', async ({ act }) => {
   await writeMore()
   await act()
   await undo()
