@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { readFile } from 'node:fs/promises'
+import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -270,4 +270,30 @@ test('an archived day is found in the archive by its label, also after a restart
   await page.locator('.page-row').click({ button: 'right' })
   await click('[role="menuitem"] ::-p-text(Restore)')
   await expectTitles()
+})
+
+test('a list that shows tasks keeps its rows in their places while it is open, whatever is ticked', async () => {
+  const fileOf = (name: string) => join(application.folder, `${name}.md`)
+  for (const name of ['Acme', 'Bolt', 'Core']) await writeFile(fileOf(name), `- [ ] call ${name}\n- [ ] write`)
+  await openView('All Pages')
+  await click('.controls-button')
+  await click(`${controls} ::-p-text(Show Tasks)`)
+  await click(`${controls} ::-p-text(Hide Completed Tasks)`)
+  await press('Escape')
+  const calls = '.page-list-task [aria-label^="call "]'
+  const called = () => page.$$eval(calls, boxes => boxes.map(({ ariaLabel }) => ariaLabel!.slice('call '.length)))
+  await eventually(async () => expect(await called()).toHaveLength(3))
+  const [top, middle, low] = (await called()) as [string, string, string]
+  const places = await Promise.all([top, middle, low].map(name => boxOf(page, `[aria-label="call ${name}"]`)))
+
+  for (const [name, { x, y, width, height }] of [[low, places[2]!] as const, [middle, places[1]!] as const]) {
+    await page.mouse.click(x + width / 2, y + height / 2)
+    await eventually(async () => expect(await readFile(fileOf(name), 'utf8')).toContain(`- [x] call ${name}`))
+  }
+  expect(await called()).toEqual([top, middle, low])
+  await openView('Archive')
+  await page.waitForSelector('.page-list-task', { hidden: true })
+  await pressTogether(page, 'Control', '[')
+  await eventually(async () => expect(await called()).toEqual([top]))
+  expect((await titles()).filter(title => [top, middle, low].includes(title))).toEqual([middle, low, top])
 })

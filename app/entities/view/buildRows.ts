@@ -14,7 +14,8 @@ export interface ListContent {
   /** Null for a list without sections. */
   sections: readonly Section[] | null
   sectionOf: (page: Document) => SectionId
-  sort: (pages: readonly Document[]) => readonly Document[]
+  /** Sorts the pages of a section, or all. */
+  sort: (pages: readonly Document[], section: SectionId) => readonly Document[]
   /** The ids of the tasks that are listed under a page; null for a list of pages only. */
   tasksOf: ((page: Document) => readonly string[]) | null
   isEditing: boolean
@@ -31,7 +32,7 @@ export function buildRows(content: ListContent): PageListRow[] {
   const { sections, tasksOf, isEditing, isFiltered, canAddPages } = content
   if (sections || tasksOf) return newRows(content)
 
-  const sorted = content.sort(content.pages)
+  const sorted = content.sort(content.pages, null)
   const state = [isEditing, isFiltered, canAddPages].join()
   let list = plainLists.get(sorted)
   if (list?.state !== state) plainLists.set(sorted, (list = { state, rows: newRows(content) }))
@@ -90,7 +91,7 @@ function groupPages({ pages, sectionOf }: ListContent): Map<SectionId, Document[
 
 function pageRows({ sort, tasksOf }: ListContent, pages: readonly Document[], groupId: SectionId): PageListRow[] {
   const rows: PageListRow[] = []
-  for (const page of sort(pages)) {
+  for (const page of sort(pages, groupId)) {
     rows.push(pageRow(page, groupId))
     for (const taskId of tasksOf?.(page) ?? []) rows.push(taskRow(page.id, taskId))
   }

@@ -1,9 +1,10 @@
+import { sortBy as inOrderOf } from 'lodash-es'
 import { computed, inject } from 'vue'
 import { sectionOf } from '@/entities/view/viewSections'
 import { useServices } from '@/services'
 import { rulesOf } from '@/shared/builtInViews'
-import { GroupingOptions, PageListType, ViewType } from '@/shared/constants'
-import type { Document } from '@/shared/records'
+import { GroupingOptions, PageListType, SortingOptions, ViewType } from '@/shared/constants'
+import type { Document, ViewOptions } from '@/shared/records'
 import { useTasksStore } from '@/store'
 import { TabInjectionKeys } from '@/shell/tabs/injectionKeys'
 import { buildRows } from '@/entities/view/buildRows'
@@ -40,26 +41,36 @@ export function usePageRows(input: PageRowsInput) {
   })
   const sections = computed(() => entities.view.listSections(options.value, listedAs.value, collapsedSections.value))
 
-  function tasksOf({ id }: Document): readonly string[] {
-    const ids = entities.page.getPostprocessingMap(id).tasks ?? []
-    return ids.filter(taskId => {
-      const task = tasks.byId(taskId)
-      return task && !(options.value.hideCompletedTasks && task.completed)
-    })
-  }
+  /**
+   * What is ticked in a list changes its page. While the list is open, both stay in their places, or the next task would
+   * slip under the pointer.
+   */
+  const list = computed((before?: { options: ViewOptions; rows: readonly PageListRow[] }) => {
+    const { showTasks, hideCompletedTasks, sortBy = SortingOptions.UPDATED_AT } = options.value
+    const isSteady = showTasks && before?.options === options.value
+    const standing = new Map(isSteady ? before.rows.map(row => [row.id, row]) : [])
 
-  const rows = computed((): PageListRow[] =>
-    buildRows({
+    const tasksOf = ({ id }: Document) =>
+      (entities.page.getPostprocessingMap(id).tasks ?? []).filter(taskId => {
+        const task = tasks.byId(taskId)
+        return task && !(hideCompletedTasks && task.completed && !standing.has(taskId))
+      })
+    const rows = buildRows({
       pages: input.pages,
       sections: sections.value,
       sectionOf: page => sectionOf(page, options.value),
-      sort: pages => utils.pageList.sortPagesByOrder(pages, listId, listType),
-      tasksOf: options.value.showTasks ? tasksOf : null,
+      sort: (pages, section) => {
+        const sorted = utils.pageList.sortPagesByOrder(pages, listId, listType)
+        return isSteady && sortBy === SortingOptions.UPDATED_AT ? inPlaces(sorted, section, standing) : sorted
+      },
+      tasksOf: showTasks ? tasksOf : null,
       isEditing: isEditing.value,
       isFiltered: hasInteractiveFilters.value,
       canAddPages: !input.emptyFilterState && !(view.value && withoutAdder.includes(view.value.type)),
-    }),
-  )
+    })
+    return { options: options.value, rows }
+  })
+  const rows = computed(() => list.value.rows)
 
   function handleCollapse(section: SectionId): void {
     const key = String(section)
@@ -67,4 +78,15 @@ export function usePageRows(input: PageRowsInput) {
   }
 
   return { rows, groupBy, isEditing, handleCollapse }
+}
+
+/** What is new in a section comes where it belongs, and the other pages go on in the order in which they stand. */
+function inPlaces(
+  sorted: readonly Document[],
+  section: SectionId,
+  standing: ReadonlyMap<SectionId, PageListRow>,
+): readonly Document[] {
+  const isStanding = ({ id }: Document) => standing.get(id)?.groupId === section
+  const kept = inOrderOf(sorted.filter(isStanding), ({ id }) => standing.get(id)!.y).values()
+  return sorted.map(page => (isStanding(page) ? kept.next().value! : page))
 }
