@@ -4,6 +4,7 @@ import { ORDER_STEP } from '@/entities/view/orderBetween'
 import type { AppServices } from '@/services'
 import { DatabaseOperation, PageStatus, StatusCategoryColor, TabType, ViewType } from '@/shared/constants'
 import { createTaskDateObject, extractDate } from '@/shared/dates'
+import { templateOfNow } from '@/shared/pageHtml/templateDates'
 import type { Document, ViewDefinition, ViewRule, ViewRuleGroup } from '@/shared/records'
 import { namedModals } from '@/ui/namedScreens'
 import { useDocumentStore, useFolderStore, useVaultStore, type NewPage } from '@/store'
@@ -125,7 +126,7 @@ export class PageOperations {
     const { entities } = this.services
     const content = await useDocumentStore().textOf(template.id)
     if (content === null) return
-    const page = this.freshPage(entities.page.prepareTemplate(content))
+    const page = this.freshPage(entities.page.prepareTemplate(templateOfNow(content)))
     const { title, yamlHeader } = template
     await this.store({ ...entities.page.newPage(page.id), ...page, title, yamlHeader })
     this.openPage(page.id)

@@ -1,7 +1,10 @@
+import { computed, watch } from 'vue'
 import type { AppServices } from '@/services'
 import { EMPTY_CONTENT } from '@/shared/pageHtml/findInPage'
+import { templateOfDay } from '@/shared/pageHtml/templateDates'
 import type { Document } from '@/shared/records'
 import { useKnownVaults } from '../vault/useKnownVaults'
+import { FLUSH_EDITORS } from './editorEvents'
 import type { PageTables } from './pageTables'
 import { now } from './savePages'
 
@@ -17,28 +20,34 @@ export function createDailyPages(services: AppServices, { pages, byDay, byTrait 
       dailyDoc: day,
       title,
       status: 'new',
-      content: templateContent(),
+      content: firstContent(day),
       createdAt: now(),
       updatedAt: now(),
     })
   }
 
-  function updateMyDayTemplates(): void {
-    for (const page of byTrait.rows('daily')) {
-      if (page.status === 'new') pages.set(withContent(page, templateContent()))
+  /** The text of the template with which days begin; empty while none is in use. */
+  const dayTemplate = computed(() => {
+    const template = pages.get(useKnownVaults().preferences.myDayTemplateId ?? '')
+    return (!template?.archived && template?.content) || ''
+  })
+
+  function firstContent(day: string): string {
+    return dayTemplate.value ? templateOfDay(dayTemplate.value, day) : EMPTY_CONTENT
+  }
+
+  watch(dayTemplate, () => {
+    for (const { id, dailyDoc: day } of byTrait.rows('daily').filter(isNew)) {
+      // What was typed there a moment ago makes it a page of its own.
+      services.events.emit(FLUSH_EDITORS, id)
+      const page = pages.get(id)
+      const content = firstContent(day!)
+      if (page && isNew(page) && page.content !== content)
+        pages.set({ ...page, content, updateId: crypto.randomUUID() })
     }
-  }
+  })
 
-  /** Every day gets tasks of its own: ticking one must not tick it on all days. */
-  function templateContent(): string {
-    const { myDayTemplateId } = useKnownVaults().preferences
-    const template = myDayTemplateId ? pages.get(myDayTemplateId) : null
-    return template?.content ? services.entities.page.prepareTemplate(template.content) : EMPTY_CONTENT
-  }
-
-  return { dailyDoc, updateMyDayTemplates }
+  return { dailyDoc, dayTemplate }
 }
 
-function withContent(page: Document, content: string): Document {
-  return { ...page, content, updateId: crypto.randomUUID() }
-}
+const isNew = ({ status }: Document) => status === 'new'

@@ -511,3 +511,16 @@ test('a label that is renamed during an import gets its new name also in the pag
   await renamed
   expect(['first', 'last'].map(id => documents.byId(id)?.content)).toEqual(['<p>#new</p>', '<p>#new</p>'])
 })
+
+test('a day begins with its template as it is by then, and with none once that is archived', async () => {
+  vi.setSystemTime(new Date(2024, 0, 8, 6))
+  const start = `start="dateTime:${new Date(2024, 0, 1, 7, 30).getTime()}"`
+  const content = `<ul>${taskItem('pills').replace('>pills', ` ${start}>pills`)}</ul>`
+  const { documents } = await openHome(storedPage('template', { template: true, content }))
+  await useVaultStore().update({ id: 'home', preferences: { myDayTemplateId: 'template' } })
+  const openDay = async (day: string) => documents.byId((await documents.openDay(day))!.id)?.content
+  expect(await openDay('2024-01-08')).toContain(`dateTime:${new Date(2024, 0, 8, 7, 30).getTime()}`)
+  await documents.update({ id: 'template', archived: true })
+  expect(await openDay('2024-01-09')).toBe('<p></p>')
+  expect(documents.byDailyDoc('2024-01-08')?.content).toBe('<p></p>')
+})

@@ -1,10 +1,10 @@
 import type { AppServices } from '@/services'
 import { withoutPlace } from '@/shared/integrations'
+import { removeEventElement, removeTaskElement } from '@/shared/pageHtml/removeElements'
 import type { ParsedTask, Task } from '@/shared/records'
 import { extractDate, isAllDay } from '@/shared/dates/dateObjects'
 import type { PageLoading } from './loadPages'
 import type { PageTables } from './pageTables'
-import { removeEventElement, removeTaskElement } from './removeElements'
 import type { PageSaving } from './savePages'
 
 export interface TaskForPage {

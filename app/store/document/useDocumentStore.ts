@@ -205,8 +205,8 @@ export const useDocumentStore = defineStore('document', () => {
     wasDeleted: receiving.wasDeleted,
     isRemoved: lookup(receiving.isRemoved),
     dailyDoc: dailyPages.dailyDoc,
+    dayTemplate: dailyPages.dayTemplate,
     openDay,
-    updateMyDayTemplates: dailyPages.updateMyDayTemplates,
     /** Changes the content of a page that no editor needs to show. */
     rewrite: rewriting.rewrite,
     addTaskToStart: rewriting.addTaskToStart,

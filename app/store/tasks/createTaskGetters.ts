@@ -10,6 +10,7 @@ import {
   nextRecurringTaskInstance,
   previousRecurringTaskInstance,
 } from '@/shared/dates/recurrence'
+import { findTasks } from '@/shared/pageHtml/findInPage'
 import type { Task, TaskCalendarItem } from '@/shared/records'
 import { useAppSettingsStore } from '../appSettings/useAppSettingsStore'
 import { useDocumentStore } from '../document/useDocumentStore'
@@ -118,9 +119,21 @@ export function createTaskGetters({ tasks, byKind, exceptionsOf, due, onAgenda, 
     }))
   }
 
+  /** What the template of days dates for each of them. */
+  const textsOfEveryDay = computed(() => {
+    const dated = findTasks(useDocumentStore().dayTemplate).filter(({ start }) => start)
+    const ofEveryDay = dated.filter(({ rrule }) => !rrule || /FREQ=DAILY(?:;INTERVAL=1)?$/.test(rrule))
+    return new Set(ofEveryDay.map(({ text }) => text))
+  })
+  /** On the page of a day, such a task is not overdue: the next day has it again. */
+  function comesAgain({ id, text }: Task): boolean {
+    return textsOfEveryDay.value.has(text) && useDocumentStore().dailyDocsByTaskId(id).length > 0
+  }
+
   function review(day: Date | number): Task[] {
     const occurrences = recurringInstancesOverdue(day).filter(occurrence => !occurrence.completed)
-    return [...occurrences, ...openDue.before(toDayKey(startOfDay(day)))].sort(latestStartFirst)
+    const overdue = [...occurrences, ...openDue.before(toDayKey(startOfDay(day)))]
+    return overdue.filter(task => !comesAgain(task)).sort(latestStartFirst)
   }
 
   /** The tasks of a day, without those on the day's own page: My Day shows that page below them. */

@@ -27,6 +27,8 @@ const storedPage = (id: string, content: string) => ({
 })
 const dailyTask = (id: string) =>
   `<ul><li><div data-type="taskItemContent" id="${id}" completed="false" start="date:${march(4).getTime()}" rrule="RRULE:FREQ=DAILY">${id}</div></li></ul>`
+const taskOf = (id: string, text: string, day: number) =>
+  `<li><div data-type="taskItemContent" id="${id}" completed="false" start="date:${march(day, 10).getTime()}">${text}</div></li>`
 const ids = (tasks: readonly { id: string }[]) => tasks.map(task => task.id)
 
 test('a day shows what is due on it, and what is over waits in the review', async () => {
@@ -176,6 +178,22 @@ test('a repeating task that is cut here and put there later keeps its ticked day
   const dayPage = documents.byDailyDoc('2024-03-05')!
   documents.indexedDBUpdate({ ...dayPage, properties: null } as StoredDocument)
   expect(tasks.byId('water__2024-03-05')?.completed).toBe(false)
+})
+
+test('what the template of days says for each of them is not overdue on their pages: it comes again', async () => {
+  const { tasks } = await openVault()
+  await useVaultStore().update({ id: 'home', preferences: { myDayTemplateId: 'template' } })
+  const list = (day: number, ...texts: string[]) =>
+    `<ul>${texts.map(text => taskOf(`${text} ${day}`, text, day)).join('')}</ul>`
+  const rent = taskOf('Rent', 'Rent', 1).replace('>Rent', ' rrule="RRULE:FREQ=MONTHLY">Rent')
+  const undated = taskOf('Invoice', 'Invoice', 1).replace(/ start="[^"]*"/, '')
+  useDocumentStore().indexedDBUpdate([
+    { ...storedPage('template', list(1, 'Pills') + rent + undated), template: true },
+    { ...storedPage('page 4', list(4, 'Pills', 'Invoice', 'Rent')), dailyDoc: '2024-03-04' },
+    { ...storedPage('page 5', list(5, 'Pills', 'Invoice')), dailyDoc: '2024-03-05' },
+    storedPage('Acme', list(3, 'Pills')),
+  ] as StoredDocument[])
+  expect(ids(tasks.review(march(7)))).toEqual(['Invoice 5', 'Invoice 4', 'Rent 4', 'Pills 3'])
 })
 
 test('a task that left its page does not come back with a late change', async () => {

@@ -1,5 +1,6 @@
 import { partition } from 'lodash-es'
 import { mergeDays } from '@/shared/pageHtml/merge/mergeDays'
+import { templateOfDay } from '@/shared/pageHtml/templateDates'
 import { TOLD_TO_ALL } from '@/shared/records'
 import { createTurns } from '@/shared/timing'
 import { isFromFile } from '../base/byBirth'
@@ -29,7 +30,7 @@ export function joinBegunDays({ context, vaultId }: Place, days: readonly string
       const save = (change: { content: string; basedOn: string }) =>
         Documents.save(vaultId, { id: page.id, ...change }, { clientId: TOLD_TO_ALL })
       // What was begun goes last: whoever is writing there keeps the distance to the end (`useMergedDay`).
-      const template = await readDayTemplate({ context, vaultId })
+      const template = templateOfDay(await readDayTemplate({ context, vaultId }), dailyDoc!)
       await save({ content: mergeDays(template, page.content, begun.content), basedOn: page.content })
       await moveAttachments({ context, vaultId }, new Map([[id, page.id]]))
       const [left = begun] = await Documents.writes.delete(vaultId, [id], completeSettings(), TOLD_TO_ALL)
@@ -39,7 +40,7 @@ export function joinBegunDays({ context, vaultId }: Place, days: readonly string
   })
 }
 
-/** The text with which each day begins. */
+/** The template of all days. */
 export async function readDayTemplate({ context, vaultId }: Place): Promise<string> {
   const { Documents } = context.$deviceService
   const { myDayTemplateId } = Documents.vault(vaultId)?.preferences ?? {}

@@ -1,5 +1,6 @@
 import { groupBy, isEmpty } from 'lodash-es'
 import { mergeDays } from '@/shared/pageHtml/merge/mergeDays'
+import { templateOfDay } from '@/shared/pageHtml/templateDates'
 import { addMissingKeys } from '@/shared/vaultFolder'
 import { bodyOf, idsOf, isSame, pathOf, timeOf } from '../../base/Fields'
 import { isInCloud } from '../protocol/cloudStates'
@@ -31,7 +32,7 @@ export function mergeDailyDocs(arrivals: Arrival[], template = ''): void {
     let yamlHeader = survivor.record?.['yamlHeader']
     const arePublic = others.every(({ record }) => record?.['sharingUuid'])
     for (const other of others) {
-      content = mergeDays(template, content, textOf(other))
+      content = mergeDays(templateOfDay(template, dayOf(survivor.record)), content, textOf(other))
       properties = joinValues(null, properties, other.record?.['properties'])
       yamlHeader = addHeader(yamlHeader, other.record?.['yamlHeader'])
       other.record = null

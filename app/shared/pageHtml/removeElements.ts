@@ -1,15 +1,16 @@
-import { taskElementById } from '@/shared/pageHtml/patterns/tasks'
-import type { PageHtml } from '@/shared/records'
+import type { PageHtml } from '../records'
+import { taskElementById } from './patterns'
 
 const listItemTag = /<li(?: [^>]*)?>|<\/li>/g
 
-/** Takes a task out of a page. Items nested under it stay, in its place. */
-export function removeTaskElement(content: PageHtml, taskId: string): PageHtml {
+/** Takes a task out of a page. Items nested under it stay, in its place, unless they go `withNested`. */
+export function removeTaskElement(content: PageHtml, taskId: string, withNested = false): PageHtml {
   const match = taskElementById(taskId).exec(content)
   if (!match) return content
   const nestedFrom = match.index + match[0].length
   const itemEnd = endOfListItem(content, nestedFrom)
-  const nested = content.slice(nestedFrom, itemEnd).replace(/^<([uo]l)(?: [^>]*)?>(.*)<\/\1>$/s, '$2')
+  const under = withNested ? '' : content.slice(nestedFrom, itemEnd)
+  const nested = under.replace(/^<([uo]l)(?: [^>]*)?>(.*)<\/\1>$/s, '$2')
 
   const before = content.slice(0, match.index)
   const after = content.slice(itemEnd).replace(/^<\/li>/, '')
