@@ -1,9 +1,10 @@
-import { readdir, readFile, writeFile } from 'node:fs/promises'
+import { mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { Editor } from '@tiptap/core'
 import type { Page } from 'puppeteer-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { eventually } from './harness/eventually'
 import { exposeServices } from './harness/exposeServices'
 import { openFirstVault } from './harness/openFirstVault'
@@ -31,9 +32,11 @@ const mix = [
 
 let application: Application
 let page: Page
+let chosenFolder: string | undefined
 beforeAll(async () => {
   const files = { 'Pasted.md': 'one', 'Mix.md': mix, 'pixel.png': Buffer.from(pixel.split(',')[1]!, 'base64') as never }
-  application = await startApplication({ files })
+  const answers = { openDirectory: () => Promise.resolve(chosenFolder ?? application.folder) }
+  application = await startApplication({ files, answers })
   page = application.page
   await openFirstVault(page)
   await exposeServices(page)
@@ -429,3 +432,48 @@ test('a link to a file leads there also from a page of another folder', async ()
     expect(await readFile(join(application.folder, 'My Day', day), 'utf8')).toContain('[plan](../plan%201.pdf#a)')
   })
 })
+
+test('others get a large photo small, and another vault the whole file, also where others got only its name', async () => {
+  await open('Pasted')
+  await paste({ 'text/plain': 'a' })
+  const size = await page.$eval('.ProseMirror', async element => {
+    const canvas = new OffscreenCanvas(3000, 2000)
+    canvas.getContext('2d')!.fillRect(0, 0, 9, 9)
+    const photo = await canvas.convertToBlob({ type: 'image/jpeg' })
+    const clipboardData = new DataTransfer()
+    clipboardData.items.add(new File([photo], 'photo.jpg', { type: photo.type }))
+    element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+    return photo.size
+  })
+  await page.waitForSelector('.image-box:not(.loading) img[src*="photo.jpg"]')
+  await page.waitForFunction(() => document.querySelector<HTMLImageElement>('.image-box img')?.naturalWidth === 3000)
+  const { html, widths } = await page.$eval('.ProseMirror', async element => {
+    const { editor } = element as unknown as { editor: Editor }
+    editor.commands.selectAll()
+    const clipboardData = new DataTransfer()
+    element.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true, cancelable: true }))
+    const html = clipboardData.getData('text/html')
+    const copied = [...new DOMParser().parseFromString(html, 'text/html').images]
+    const pictures = copied.map(({ src }) => Object.assign(new Image(), { src }))
+    await Promise.all(pictures.map(picture => picture.decode()))
+    return { html, widths: pictures.map(({ naturalWidth }) => naturalWidth) }
+  })
+  expect(widths).toEqual([640])
+
+  const folder = await mkdtemp(join(tmpdir(), 'velnor-vault-'))
+  onTestFinished(() => rm(folder, { recursive: true, force: true }))
+  await writeFile(join(folder, 'Album.md'), 'b')
+  chosenFolder = folder
+  await page.locator('[aria-label^="Vault "]').click()
+  await page.locator('[role="menuitem"] ::-p-text(New Vault)').click()
+  await page.locator('[role="dialog"] ::-p-text(Open Existing Vault)').click()
+  await open('Album')
+  const named = html.replace(/<img( data-velnor="[^"]*") [^<>]*( data-vault="[^"]*")[^<>]*>/, '<p$1$2>photo.jpg</p>')
+  expect(named).not.toContain('<img')
+  await paste({ 'text/html': html + named })
+  await eventually(async () => {
+    const sizes = ['photo.jpg', 'photo 1.jpg'].map(async name => (await stat(join(folder, name))).size)
+    expect(await Promise.all(sizes)).toEqual([size, size])
+    expect(await readFile(join(folder, 'Album.md'), 'utf8')).toContain('photo%201.jpg')
+  })
+}, 60_000)

@@ -31,7 +31,11 @@ export function bytesToBase64(bytes: Uint8Array): string {
 }
 
 export function base64ToBytes(base64: string): Uint8Array {
-  const text = atob(base64)
+  return bytesOfCharacters(atob(base64))
+}
+
+/** The lower byte of each character. */
+export function bytesOfCharacters(text: string): Uint8Array {
   const bytes = new Uint8Array(text.length)
   // Ten times as fast as `Uint8Array.from`, and every sealed page passes here.
   for (let index = 0; index < text.length; index++) bytes[index] = text.charCodeAt(index)

@@ -3,14 +3,17 @@ import type { DOMSerializer, Fragment, Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { nameOf } from '@/entities/page/plainPageWords'
 import { writePageHtml } from '@/shared/pageHtml'
-import { storedForm, toOrdinaryHtml } from '@/shared/pageHtml/ordinaryHtml'
-import { useImageStore } from '@/store'
+import { ownVault, storedForm, toOrdinaryHtml } from '@/shared/pageHtml/ordinaryHtml'
+import type { NameOf } from '@/shared/pageHtml/plainWords'
+import { useImageStore, useVaultStore } from '@/store'
+import { adoptImages } from '../embeds/image/adoptImages'
+import { prepareCopies } from '../embeds/image/copyForOthers'
 import { ownCopy } from './pasting'
 import type { EditorContext } from '../EditorContext'
 import { drawForOthers, drawSpaces, writeAsWords } from './drawForOthers'
 import { leadAlong } from './leadAlong'
 import { readCopiedHtml } from './readCopiedHtml'
-import { readSelectedPictures } from './readSelectedPictures'
+import { findSelectedPictures, readSelectedPictures } from './readSelectedPictures'
 
 const copiedPage = new RegExp(`\\s${ownCopy}="([\\w-]+)"`)
 
@@ -34,8 +37,11 @@ export function createOrdinaryClipboard(context: EditorContext) {
           const html = writePageHtml(schema.nodes.doc!.create(null, blocks))
           const addressOf = (element: string, id: string) =>
             element === 'image-component' ? pictures.get(id) : undefined
-          const copied = parse(toOrdinaryHtml(html, { nameOf, addressOf, keepsStored: true }))
+          const copied = parse(toOrdinaryHtml(html, { nameOf: nameOfCopied, addressOf, keepsStored: true }))
           copied.firstElementChild?.setAttribute(ownCopy, context.documentId ?? '')
+          for (const image of copied.querySelectorAll(`[${storedForm}^="<image-component"]`)) {
+            image.setAttribute(ownVault, useVaultStore().active?.id ?? '')
+          }
           drawForOthers(copied, editor.state.selection.$from)
           if (fragment.childCount === 1 && isLine(fragment.firstChild!)) writeAsWords(copied.firstElementChild!)
           else drawSpaces(copied)
@@ -45,18 +51,28 @@ export function createOrdinaryClipboard(context: EditorContext) {
       return [
         new Plugin({
           key: new PluginKey('ordinaryClipboard'),
+          view: () => ({
+            update(view, { selection }) {
+              if (!selection.eq(view.state.selection)) void prepareCopies([...findSelectedPictures(view).values()])
+            },
+          }),
           props: {
             transformCopied(slice, view) {
               pictures = readSelectedPictures(view)
               return slice
             },
             clipboardSerializer: serializer as DOMSerializer,
+            transformPasted: slice => adoptImages(context, slice),
             transformPastedHTML: html => leadAlong(restoreStored(html), pageOfCopy(html), context.documentId),
           },
         }),
       ]
     },
   })
+}
+
+const nameOfCopied: NameOf = (element, id, remembered) => {
+  return element === 'image-component' ? remembered || useImageStore().byId(id)?.name : nameOf(element, id, remembered)
 }
 
 function isLine({ isTextblock, textContent }: Node): boolean {
@@ -82,8 +98,11 @@ function restoreStored(html: string): string {
     const stored = parse(element.getAttribute(storedForm)!).firstElementChild
     element.removeAttribute(storedForm)
     if (!stored) continue
-    // The image belongs to another vault, so its id means nothing here. The copied image itself is pasted instead.
-    if (stored.localName === 'image-component' && !useImageStore().byId(stored.id)) continue
+    // The image belongs to another vault, so its id means nothing here.
+    if (stored.localName === 'image-component' && !useImageStore().byId(stored.id)) {
+      stored.id = `${element.getAttribute(ownVault)}/${stored.id}`
+      stored.setAttribute('src', element.getAttribute('src') ?? '')
+    }
     const slice = element.getAttribute('data-pm-slice')
     if (slice) stored.setAttribute('data-pm-slice', slice)
     element.replaceWith(stored)

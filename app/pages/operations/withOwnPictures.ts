@@ -1,8 +1,6 @@
 import { findImageFile } from '@/editor/embeds/image/findImageFile'
+import { readStoredImage } from '@/editor/embeds/image/readStoredImage'
 import type { AppServices } from '@/services'
-import { toImageDataUrl } from '@/shared/bytes'
-import { longestTransfer } from '@/shared/cloud/contract'
-import { DatabaseOperation, ServiceKey } from '@/shared/constants'
 import { escapeAttribute } from '@/shared/pageHtml/escapeHtml'
 import { changeReferences, listReferences, type Reference } from '@/shared/pageHtml/patterns'
 import { readAttributes } from '@/shared/pageHtml/plainWords'
@@ -26,7 +24,7 @@ export async function withOwnPictures(services: AppServices, content: string, pa
   }
   const sources = new Map<string, string>()
   for (const [target, image] of shown) {
-    const source = await readSource(services, image)
+    const source = await readStoredImage(services, image)
     if (source) sources.set(target, source)
   }
 
@@ -46,14 +44,4 @@ export async function withOwnPictures(services: AppServices, content: string, pa
 /** `[p]: bay.png` has the address of a picture elsewhere. */
 function isInText({ by, place, isPicture }: Reference): boolean {
   return place === 'text' && (by === 'address' || isPicture)
-}
-
-async function readSource({ serviceRegistry }: AppServices, image: Image): Promise<string | null> {
-  const bytes = await serviceRegistry.invoke(
-    ServiceKey.DATABASE,
-    DatabaseOperation.RETRIEVE_DECRYPTED_IMAGE,
-    { payload: { vaultId: image.vaultId, entity: image }, callerContext: 'withOwnPictures' },
-    longestTransfer,
-  )
-  return typeof bytes === 'string' && bytes ? toImageDataUrl(bytes, image.ext || 'png') : null
 }

@@ -13,6 +13,9 @@ export interface OrdinaryHtmlOptions {
 /** The attribute that holds the stored form. */
 export const storedForm = 'data-velnor'
 
+/** The attribute that names the vault of a copied image. */
+export const ownVault = 'data-vault'
+
 const ownElements =
   /<(inline-document-link|vue-document|inline-event|inline-katex-component|block-katex-component|mermaid-component|github-link|jira-link|linear-link|jira-issue|image-component)(?:\s[^<>]*)?>(?:<\/\1>)?/g
 const video = /<div data-youtube-video="">(<iframe[^<>]*>)<\/iframe><\/div>/g
@@ -42,7 +45,9 @@ function writeOrdinary(name: string, stored: string, kept: string, { nameOf, add
   switch (name) {
     case 'image-component': {
       const { alt = '', title, width } = attributes
-      const given = Object.entries({ src: address ?? attributes.src, alt, title, width })
+      const src = address ?? attributes.src
+      if (!src) return `<p${kept}>${escapeText(words || 'Image')}</p>`
+      const given = Object.entries({ src, alt, title, width })
       const written = given.map(([key, value]) => (value === undefined ? '' : ` ${key}="${escapeAttribute(value)}"`))
       return `<img${kept}${written.join('')}>`
     }

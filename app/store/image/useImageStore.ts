@@ -31,13 +31,13 @@ export const useImageStore = defineStore('image', () => {
     return byId(findCloudPicture(address)?.id ?? '') ?? addressIndex.first(address)
   }
 
-  /** The record is found under its id once the bytes are stored. */
-  async function update(image: NewImage): Promise<void> {
+  /** The record is found under its id once the bytes are stored. A call fetches the image when it is its turn. */
+  async function update(image: NewImage | (() => Promise<NewImage>)): Promise<void> {
     const vault = useKnownVaults().active
     if (!vault) return
     runningSaves++
     try {
-      await inTurn(() => saveIn(vault, image))
+      await inTurn(async () => saveIn(vault, typeof image === 'function' ? await image() : image))
     } finally {
       runningSaves--
     }

@@ -1,13 +1,13 @@
 import type { Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
-import { base64ToBytes } from '@/shared/bytes'
 import { Image, ImageComponent } from '@/shared/pageHtml'
 import { holdsPictureBytes, readDefinition } from '@/shared/pageHtml/patterns'
 import { useVaultStore } from '@/store'
 import { PageHandle } from '../../content/PageHandle'
 import type { EditorContext } from '../../EditorContext'
 import { acceptFiles } from './acceptFiles'
+import { fileOfAddress } from './fileOfAddress'
 import { saveImage } from './uploadImages'
 
 interface HeldPictures {
@@ -46,7 +46,7 @@ export function createPictureStore(context: EditorContext): Plugin<HeldPictures>
   }
 
   async function storeFile(src: string, alt: string | null): Promise<string | null> {
-    const file = readFile(src, alt)
+    const file = fileOfAddress(src, alt)
     const isLocal = useVaultStore().active?.type === 'local'
     if (!file || !acceptFiles([file], isLocal).accepted.length) return null
     const id = crypto.randomUUID()
@@ -102,22 +102,6 @@ function findPictures(doc: Node, from = 0, to = doc.content.size): Map<string, s
     return !isTextblock
   })
   return pictures
-}
-
-/** Null if the address does not contain an image. */
-function readFile(src: string, alt: string | null): File | null {
-  const [start = '', type = '', parameters = ''] = /^data:(image\/[\w.+-]+)(?![\w.+-])([^,]*),/i.exec(src) ?? []
-  if (!type) return null
-  const data = src.slice(start.length)
-  const name = /\.(?:png|jpe?g|gif|webp|avif|bmp|svg)$/i.test(alt ?? '') ? alt! : 'image'
-  try {
-    const bytes = /;base64$/i.test(parameters)
-      ? base64ToBytes(decodeURIComponent(data))
-      : new TextEncoder().encode(decodeURIComponent(data))
-    return new File([bytes as BlobPart], name, { type })
-  } catch {
-    return null
-  }
 }
 
 function replacePicture(transaction: Transaction, src: string, id: string): void {

@@ -1,4 +1,4 @@
-import { bytesToBase64 } from '@/shared/bytes'
+import { bytesOfCharacters, bytesToBase64 } from '@/shared/bytes'
 
 /**
  * An address that contains the whole image ("data:image/png;..."). Everything waits for it: the browser only accepts data
@@ -13,8 +13,7 @@ export function readPicture(address: string): string | null {
     const type = typed.getResponseHeader('Content-Type') ?? ''
     if (picture.status >= 300 || !type.startsWith('image/')) return null
     // With this character set, each character stands for one byte.
-    const bytes = Uint8Array.from(picture.responseText, character => character.charCodeAt(0) & 0xff)
-    return `data:${type};base64,${bytesToBase64(bytes)}`
+    return `data:${type};base64,${bytesToBase64(bytesOfCharacters(picture.responseText))}`
   } catch (error) {
     console.error('A picture could not be read', error)
     return null

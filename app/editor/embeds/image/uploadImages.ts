@@ -37,7 +37,7 @@ export function uploadImages(
       data: URL.createObjectURL(file),
       loading: true,
     }
-    void store(context, file, image)
+    void storeShown(context, file, image).finally(() => URL.revokeObjectURL(image.data))
     return type.create(image)
   })
   if (position === undefined) {
@@ -57,10 +57,11 @@ export function uploadImages(
   return true
 }
 
-async function store(
+/** Stores the image that the page shows already, or removes it again. */
+export async function storeShown(
   context: EditorContext,
-  file: File,
-  { id, alt: name, data }: Record<'id' | 'alt' | 'data', string>,
+  file: File | (() => Promise<File>),
+  { id, alt: name }: Record<'id' | 'alt', string>,
 ): Promise<void> {
   const page = new PageHandle(context.editor()!, context)
   try {
@@ -69,24 +70,21 @@ async function store(
     console.error(`Image ${id} could not be stored`, error)
     tellFailure(context, `Could not upload\n${name}`)
     page.change(transaction => removeImage(transaction, id))
-  } finally {
-    URL.revokeObjectURL(data)
   }
 }
 
 /** Stores an image as belonging to the page that is open now. */
-export function saveImage({ documentId }: EditorContext, file: File, id: string): Promise<void> {
+export function saveImage(
+  { documentId }: EditorContext,
+  file: File | (() => Promise<File>),
+  id: string,
+): Promise<void> {
   const entityId = documentId ?? ''
   const folderId = useDocumentStore().byId(entityId)?.projectId
-  const name = file.name || 'unknown'
-  return useImageStore().update({
-    id,
-    entityType: 'documents',
-    entityId,
-    data: file,
-    folderId,
-    name,
-    ext: extensionOf(file),
+  return useImageStore().update(async () => {
+    const data = typeof file === 'function' ? await file() : file
+    const name = data.name || 'unknown'
+    return { id, entityType: 'documents', entityId, data, folderId, name, ext: extensionOf(data) }
   })
 }
 

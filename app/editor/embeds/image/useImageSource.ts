@@ -1,12 +1,10 @@
 import { computed, onScopeDispose, ref, watch } from 'vue'
-import { toImageDataUrl } from '@/shared/bytes'
 import type { AppServices } from '@/services'
-import { longestTransfer } from '@/shared/cloud/contract'
-import { DatabaseOperation, ServiceKey } from '@/shared/constants'
 import type { Image } from '@/shared/records'
 import { useDocumentStore, useImageStore, useUserStore, useVaultStore } from '@/store'
 import { addressAsOf, localFileAddress, writtenImageAddress } from './imageAddresses'
 import { letGo, loadPicture } from './loadPicture'
+import { readStoredImage } from './readStoredImage'
 
 /** Milliseconds before each further attempt. */
 const PAUSES = [1000, 3000, 10_000, 30_000, 60_000]
@@ -25,7 +23,7 @@ interface ShownImage {
  */
 export function useImageSource(props: ShownImage) {
   const { services } = props.context
-  const { config, serviceRegistry } = services
+  const { config } = services
   const [vaults, images, account] = [useVaultStore(), useImageStore(), useUserStore()]
   const attributes = computed(() => props.node.attrs as Record<'id' | 'src' | 'data', string | null>)
   const record = computed(() => (attributes.value.id ? images.byId(attributes.value.id) : null))
@@ -59,16 +57,8 @@ export function useImageSource(props: ShownImage) {
   })
 
   async function retrieveEncryptedImage(entity: Image): Promise<string> {
-    const { vaultId, ext } = entity
-    const request = { payload: { vaultId, entity }, callerContext: 'ImageComponent retrieveEncryptedImage' }
     try {
-      const bytes = await serviceRegistry.invoke(
-        ServiceKey.DATABASE,
-        DatabaseOperation.RETRIEVE_DECRYPTED_IMAGE,
-        request,
-        longestTransfer,
-      )
-      return typeof bytes === 'string' && bytes ? toImageDataUrl(bytes, ext || 'png') : ''
+      return (await readStoredImage(services, entity)) ?? ''
     } catch (error) {
       console.error(`Image ${entity.id} could not be read`, error)
       return ''

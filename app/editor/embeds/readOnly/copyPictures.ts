@@ -1,4 +1,5 @@
-import { readPicture } from '../image/readPicture'
+import { renameElement } from '../../paste/readCopiedHtml'
+import { copyForOthers } from '../image/copyForOthers'
 
 /**
  * Gives copied pictures their bytes. The addresses at which the window shows them mean nothing elsewhere, or tell where
@@ -17,8 +18,11 @@ export function copyPictures(event: ClipboardEvent | DragEvent): void {
 
   const copy = document.implementation.createHTMLDocument().body
   copy.append(copyWithBlocks(range, page))
+  const copies = copyForOthers(shown)
   for (const [index, picture] of copy.querySelectorAll('img').entries()) {
-    picture.src = readPicture(shown[index]!.src) ?? ''
+    const address = copies[index]
+    picture.src = address ?? ''
+    if (!address) renameElement(picture, 'span').textContent = picture.alt || 'Image'
   }
   target.setData('text/html', copy.innerHTML)
   target.setData('text/plain', selection.toString())
