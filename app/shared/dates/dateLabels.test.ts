@@ -48,13 +48,14 @@ test.each([
 })
 
 test.each([
-  { date: at(4, 24, 9, 5), text: '04/24/2024' },
+  { date: at(4, 24, 9, 5), text: '04/24/2024', eu: '24/04/2024' },
   { date: at(4, 25, 9, 5), text: 'last Thursday at 9:05 AM' },
   { date: at(4, 30, 23, 59), text: 'yesterday at 11:59 PM' },
   { date: at(5, 7, 9, 5), text: 'Tuesday at 9:05 AM' },
-  { date: at(5, 8, 9, 5), text: '05/08/2024' },
-])('seen from 1 May: $text', ({ date, text }) => {
+  { date: at(5, 8, 9, 5), text: '05/08/2024', eu: '08/05/2024' },
+])('seen from 1 May: $text', ({ date, text, eu = text }) => {
   expect(formatRelativeTime(date, now)).toBe(text)
+  expect(formatRelativeTime(date, now, TimeFormat.HOUR_12, DateFormat.EU)).toBe(eu)
 })
 
 test('the same time is written once', () => {

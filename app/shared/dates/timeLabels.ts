@@ -40,7 +40,12 @@ export const defaultDateTimeOptions: DateTimeOptions = {
 }
 
 /** "last Monday at 9:30 AM"; beyond a week the date in digits. */
-export function formatRelativeTime(date: Date, base: Date, timeFormat: TimeFormat = TimeFormat.HOUR_12): string {
+export function formatRelativeTime(
+  date: Date,
+  base: Date,
+  timeFormat: TimeFormat = TimeFormat.HOUR_12,
+  dateFormat: DateFormat = DateFormat.US,
+): string {
   const time = timeFormat === TimeFormat.HOUR_24 ? 'H:mm' : 'h:mm aa'
   const patterns = {
     lastWeek: `'last' eeee 'at' ${time}`,
@@ -48,7 +53,7 @@ export function formatRelativeTime(date: Date, base: Date, timeFormat: TimeForma
     today: `'today at' ${time}`,
     tomorrow: `'tomorrow at' ${time}`,
     nextWeek: `eeee 'at' ${time}`,
-    other: 'P',
+    other: dateFormat === DateFormat.EU ? 'dd/MM/yyyy' : 'MM/dd/yyyy',
   }
   return formatRelative(date, base, { locale: { ...enUS, formatRelative: token => patterns[token] } })
 }
