@@ -205,7 +205,10 @@ describe.concurrent('on two devices', () => {
 test.concurrent('turned on at sign-up, not even the first pages reach the cloud in the clear', async () => {
   const [visitor, person] = [await openContext(), await backend.register()]
   await signUp(visitor, person)
-  await enter(visitor, 'correct horse', 'correct horse')
+  await visitor.locator('[placeholder="Passphrase"]').fill('correct horse')
+  await visitor.keyboard.press('Tab')
+  await visitor.keyboard.type('correct horse')
+  await visitor.keyboard.press('Enter')
   await click(visitor, 'Continue')
   await visitor.locator('[role="dialog"] button::-p-text(Continue)').click()
   await passIntegrationsStep(visitor)
