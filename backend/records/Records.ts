@@ -64,6 +64,9 @@ export interface List {
 /** Milliseconds. What a device sends at a time takes a few hundredths of a second. */
 const longestBatch = 500
 
+/** Bytes. What a weak line has begun to bring when it breaks is fetched again. */
+const largestSlice = 500_000
+
 /** Bytes. The record of an account is read with each of its requests. */
 const largestUser = 1024 * 1024
 
@@ -143,8 +146,19 @@ export class Records {
     )
     const isExcepted = withinRuns(except)
     const revisions = rows.flatMap(({ revision }) => (isExcepted(revision) ? [] : revision))
-    const given = limit < 0 ? revisions : revisions.slice(0, limit)
-    return { entries: this.textsOf(given), next: given.length === limit ? given.at(-1) : undefined }
+    const given = limit < 0 ? revisions : this.withinSize(revisions.slice(0, limit))
+    const isCut = given.length === limit || given.length < revisions.length
+    return { entries: this.textsOf(given), next: isCut ? given.at(-1) : undefined }
+  }
+
+  private withinSize(revisions: number[]): number[] {
+    const query = 'SELECT octet_length(body) AS size FROM records WHERE revision = ?'
+    let sum = 0
+    const last = revisions.findIndex(revision => {
+      sum += this.storage.one<{ size: number }>(query, revision)!.size
+      return sum > largestSlice
+    })
+    return last < 0 ? revisions : revisions.slice(0, last + 1)
   }
 
   private *textsOf(revisions: number[]): Generator<string> {

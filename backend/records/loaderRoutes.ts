@@ -24,12 +24,18 @@ const requestedShape = z
   .max(types.length)
   .refine(tables => new Set(tables.map(({ type }) => type)).size === tables.length, 'a type is named twice')
 
-/** Answers what has changed in several tables of a vault, all as they are when the answer begins. */
+/**
+ * Answers what has changed in several tables of a vault, all as they are when the answer begins. Those after one that is cut
+ * are empty, since they may refer to its other rows.
+ */
 export function loaderRoutes({ server, records }: Backend): void {
   for (const isDeleted of [false, true]) {
     server.post(isDeleted ? `${root}/deletechanges` : root, ({ caller, body }, reply) => {
+      let isCut = false
       const tables = read(requestedShape, body).map(({ type, timestamp, ...slice }) => {
+        if (isCut) return { type, entries: [] }
         const list = records.list(caller, vaultKinds[type], { since: timestamp, isDeleted, ...slice })
+        isCut = list.next !== undefined
         return { type, ...list }
       })
       return sendParts(reply, partsOf(tables))

@@ -11,6 +11,7 @@ import type {
 } from '../engine/ISyncProtocol'
 import { fetchAndApplyRemoteChanges } from '../pull/fetchAndApplyRemoteChanges'
 import { processLocalChanges } from '../push/processLocalChanges'
+import { pushAhead } from '../push/pushAhead'
 import { pushOwed } from '../push/pushOwed'
 import { UnstoredRecords } from '../push/UnstoredRecords'
 import type { SyncedRecord } from '../services/SyncableService'
@@ -81,6 +82,7 @@ export class CloudSyncProtocol implements ISyncProtocol {
     exchange(async () => {
       const session = await this.open(context, applyIncoming, signal)
       this.registerRemoteFetchListener(session, exchange)
+      await pushAhead(session, changes)
       await fetchAndApplyRemoteChanges(session)
       await pushOwed(session, true)
       await this.push(session, changes, markAccepted)

@@ -11,6 +11,8 @@ export interface SyncContext extends PersistedContext {
   lastSyncTimestamp: Record<string, number>
   /** The revisions that this device itself has written since its last pull, by table. The next pull leaves them out. */
   ownRevisions?: Record<string, [first: number, last: number][]>
+  /** How far a pull has come that broke off. */
+  reached?: Reached
   /** The backend's last start that this device knows of, and the highest revision that its pulls have brought. */
   start?: number
   lastRevision?: number
@@ -20,6 +22,19 @@ export interface SyncContext extends PersistedContext {
   starts?: Start[]
   migrations: string[]
   services: string[]
+}
+
+/** Each write gives its row a new revision, the highest of all. So the next pull can go on from here, however much later. */
+interface Reached {
+  /** Of each table: the last revision that is stored here. */
+  revisions: Record<string, number>
+  /** The folders that the stored rows name (`moveOrphansUp`). */
+  parentIds: string[]
+}
+
+/** Has the next pull bring everything. */
+export function forgetPulls(context: SyncContext): void {
+  Object.assign(context, { lastFetchTimestamp: NEVER, ownRevisions: {}, reached: undefined })
 }
 
 export async function prepareContext(context: PersistedContext, tables: string[]): Promise<SyncContext> {

@@ -8,7 +8,7 @@ import { recordKey } from '../changeSets/readChangesSince'
 import { CLOUD_STATES, isInCloud, storeCloudStates, type CloudState } from '../protocol/cloudStates'
 import { demand } from '../protocol/replies'
 import { tablesOf, type Session } from '../protocol/Session'
-import { ledTo, listSeenRevisions, NEVER } from '../protocol/SyncContext'
+import { forgetPulls, ledTo, listSeenRevisions } from '../protocol/SyncContext'
 import { differingFields, isWritten, keptRow } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import { unchanged, type Arrival, type Held, type Pull } from './Arrival'
@@ -31,7 +31,8 @@ export async function fetchDeletions(session: Session): Promise<{ deletions: Fet
   const lastSeen = Math.max(...listSeenRevisions(session.syncContext))
   // If this pull breaks off, the next one finds the same.
   const lastRevision = lost.before - 1
-  Object.assign(session.syncContext, { lastFetchTimestamp: NEVER, ownRevisions: {}, writtenIn: [], lastRevision })
+  forgetPulls(session.syncContext)
+  Object.assign(session.syncContext, { writtenIn: [], lastRevision })
   const known = await fetchDeleteChanges(session)
   await oweLost(session, lost, known, lastSeen)
   return { deletions: known, lost }

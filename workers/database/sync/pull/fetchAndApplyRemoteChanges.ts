@@ -13,7 +13,8 @@ import { UnsentChanges } from './UnsentChanges'
 
 /**
  * Fetches and applies what other devices have written since the last pull. What has to be sent back because of it is
- * noted as owed. The time of the last pull is set only at the end, so a pull that breaks off is made again.
+ * noted as owed. The time of the last pull is set only at the end. After one that broke off the next pull asks for all
+ * deletions again, and for the rows that are not here yet.
  */
 export async function fetchAndApplyRemoteChanges(session: Session): Promise<void> {
   const { database, syncContext, signal, loadReporter } = session
@@ -35,8 +36,8 @@ export async function fetchAndApplyRemoteChanges(session: Session): Promise<void
       service.tableName === 'documents' ? idsOf(rows) : [],
     )
     const written = new Set<string>()
-    const parentIds = new Set<string>()
-    for await (const { service, rows, start: startOfRows } of fetchRemoteData(session)) {
+    const parentIds = new Set(syncContext.reached?.parentIds)
+    for await (const { service, rows, start: startOfRows, reached: revisions } of fetchRemoteData(session)) {
       signal.throwIfAborted()
       // A backup may have been put back meanwhile, and the next pull has to notice what is lost.
       if (startOfRows !== start) throw new Error('The backend was started again during a pull')
@@ -46,6 +47,9 @@ export async function fetchAndApplyRemoteChanges(session: Session): Promise<void
       for (const { id } of rows) written.add(`${service.tableName}:${id}`)
       if (service.parentField) for (const row of rows) parentIds.add(bodyOf(row, service.parentField))
       await receiveRows(pull, service, rows, deleted?.rows)
+      if (!revisions) continue
+      syncContext.reached = { revisions, parentIds: [...parentIds] }
+      await syncContext.save()
     }
     // Only now have the pages arrived into which those of days were merged.
     await moveAttachments(pull, await findMergedPages(pull, deletedPages))
@@ -60,7 +64,7 @@ export async function fetchAndApplyRemoteChanges(session: Session): Promise<void
   } finally {
     loadReporter.done()
   }
-  const seen = { start, lastRevision, writtenIn: [] }
+  const seen = { start, lastRevision, writtenIn: [], reached: undefined }
   Object.assign(syncContext, { lastFetchTimestamp: begunAt, ownRevisions: {}, ...seen })
   await syncContext.save()
 }

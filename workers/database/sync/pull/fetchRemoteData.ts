@@ -14,21 +14,23 @@ export interface Fetched {
   /** The time by the backend's clock when it began to answer. */
   date?: number
   start?: number
+  /** Of the last rows of an answer that others follow: the last revision of each table by then. */
+  reached?: Record<string, number>
 }
 
 /** What was written since the last pull, in the order of the services. A long table comes in slices. */
 export async function* fetchRemoteData(session: Session): AsyncGenerator<Fetched> {
-  const { vaultId, services, syncContext } = session
+  const { vaultId, services, syncContext, signal } = session
   const since = syncContext.lastFetchTimestamp
   if (!vaultId) return yield* await askEach(services, ({ service }) => service.list(vaultId, since))
 
   const loader = new CloudWrapper(session.context, 'loader')
-  const cursors = new Map<SyncableService, number>()
+  const cursors = { ...syncContext.reached?.revisions }
   const request = (service: SyncableService): RequestedEntity => ({
     type: service.eventName,
     timestamp: since ?? NEVER,
     limit: service.tableName === 'projects' ? undefined : SLICE,
-    after: cursors.get(service),
+    after: cursors[service.tableName],
     except: syncContext.ownRevisions?.[service.tableName],
   })
 
@@ -47,11 +49,14 @@ export async function* fetchRemoteData(session: Session): AsyncGenerator<Fetched
     const tables = readTables(cut < 0 ? asked : asked.slice(0, cut + 1), reply)
     for (const { service, rows } of tables) {
       const last = rows.at(-1)?.['revision']
-      if (typeof last === 'number') cursors.set(service, last)
+      if (typeof last === 'number') cursors[service.tableName] = last
     }
+    // What an ended connection asks for takes the line from the next one.
+    signal.throwIfAborted()
     // Fetched while this slice is being applied.
     if (cut >= 0) next = load(services.slice(0, cut + 1))
     else next = asked.length < services.length ? load(services) : null
+    if (next) tables.at(-1)!.reached = { ...cursors }
     yield* tables
   }
 }

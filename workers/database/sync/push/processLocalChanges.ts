@@ -1,13 +1,14 @@
-import { chunk, times, uniqBy } from 'lodash-es'
+import { chunk, partition, times, uniqBy } from 'lodash-es'
 import { ChangeType } from '@/shared/records'
 import { KeyedQueue } from '@/shared/timing'
+import { isSame } from '../../base/Fields'
 import type { OutgoingChange } from '../changeSets/changes'
 import { isInCloud, readCloudStates, storeCloudStates } from '../protocol/cloudStates'
 import type { Session } from '../protocol/Session'
 import { readEdits, type Edit } from '../services/readEdits'
 import type { SyncableService } from '../services/SyncableService'
 import { noteOutcomes } from './noteOutcomes'
-import { listUnsentParents, prepareSendings } from './prepareSendings'
+import { listUnsentParents, prepareSendings, type Sending } from './prepareSendings'
 import { tellTooLarge } from './refuseForSize'
 import { sendPrepared } from './sendChanges'
 
@@ -78,9 +79,11 @@ async function pushEdits(
 ): Promise<void> {
   if (edits.length === 0) return
   for (const { key } of edits) seen.add(key)
-  const { sendings, settled } = await prepareSendings(session, service, edits)
+  const prepared = await prepareSendings(session, service, edits)
+  const [known, sendings] = partition(prepared.sendings, isThere)
+  const settled = known.map(({ state }) => ({ ...state, sentRow: undefined, owed: undefined }))
   const sent = sendings.flatMap(({ state }) => (state.sentRow ? state : []))
-  await storeCloudStates(session.database, [...settled, ...sent])
+  await storeCloudStates(session.database, [...prepared.settled, ...settled, ...sent])
 
   // Folders are sent first, or another device could not place the record.
   async function pushParents(): Promise<void> {
@@ -92,6 +95,12 @@ async function pushEdits(
   await (service.tableName === 'documents' ? parentTurns.run([session.vaultId], pushParents) : pushParents())
 
   await sendPrepared(session, service, sendings, outcomes => noteOutcomes(session, service, outcomes))
+}
+
+/** Whether the cloud has exactly this, as it has of new pages after a pull (`pushAhead.ts`). */
+function isThere({ type, state, formerlySent }: Sending): boolean {
+  const isKnown = type === ChangeType.UPDATE && !state.lost && !formerlySent && state.row !== undefined
+  return isKnown && isSame(state.row, state.sentRow)
 }
 
 /** Leaves out records of the first upload that came from the cloud. Later changes of them are in the log. */

@@ -4,7 +4,7 @@ import { recordKey } from '../changeSets/readChangesSince'
 import { listOwedStates, type CloudState } from '../protocol/cloudStates'
 import { CONFLICT } from '../protocol/replies'
 import { tablesOf, type Session } from '../protocol/Session'
-import { NEVER } from '../protocol/SyncContext'
+import { forgetPulls } from '../protocol/SyncContext'
 import { fetchAndApplyRemoteChanges } from '../pull/fetchAndApplyRemoteChanges'
 import { giveUp } from './noteOutcomes'
 import { processLocalChanges } from './processLocalChanges'
@@ -36,7 +36,7 @@ export async function pushOwed(session: Session, hasJustPulled: boolean): Promis
       const attempt = `${recordKey(state)} ${revision}`
       const count = (attempts.get(attempt) ?? 0) + 1
       attempts.set(attempt, count)
-      if (count === REFUSALS) Object.assign(session.syncContext, { lastFetchTimestamp: NEVER, ownRevisions: {} })
+      if (count === REFUSALS) forgetPulls(session.syncContext)
       if (count > 2 * REFUSALS) {
         giveUp(session, state, CONFLICT)
         continue
