@@ -268,9 +268,13 @@ const beginDaysWith = async (device: Device, template: string) => {
   for (const device of devices) await device.synced()
 }
 
-test.each(['plain', 'encrypted'])(
-  'two pages of one day that began with a template keep each line that somebody wrote (%s)',
-  async kind => {
+test.each([
+  { kind: 'plain', change: 'stays' },
+  { kind: 'plain', change: 'is changed online' },
+  { kind: 'encrypted', change: 'is changed offline' },
+])(
+  'two pages of one day that began with a template keep each line that somebody wrote, also when that $change ($kind)',
+  async ({ kind, change }) => {
     const { laptop, phone } = await start(kind)
     await beginDaysWith(laptop, ['Mood:', 'Slept hours'].map(line).join(''))
     laptop.line.cut()
@@ -280,6 +284,8 @@ test.each(['plain', 'encrypted'])(
     }
     await write(phone, 'morning', '08', 'Mood: good', 'Slept hours', 'pay rent to Ben', 'lunch with Anna')
     await write(laptop, 'noon', '12', 'Mood:', 'Slept 8 hours', 'pay Ben', 'lunch with Ann')
+    const editor = change === 'is changed online' ? phone : laptop
+    if (change !== 'stays') await editor.save('documents', { id: 'template', content: line('Feeling:') })
     await phone.synced()
     laptop.line.mend()
     const lines = ['Mood: good', 'Slept 8 hours', 'pay rent to Ben', 'lunch with Anna', 'pay Ben', 'lunch with Ann']

@@ -40,7 +40,7 @@ test('two devices that begin a day with its template have each task once, as it 
   const tick = (html: string) => html.replace('completed="false" start', 'completed="true" start')
   const change = (html: string) =>
     html.replace(dates(['8 7']), dates(['8 9'])).replace(/<li>(?:(?!<li>).)*Water<\/div><\/li>/, '')
-  expect(mergeDays(begun, tick(begun), change(begun))).toBe(change(tick(begun)))
+  expect(mergeDays([begun], tick(begun), change(begun))).toBe(change(tick(begun)))
 })
 
 test('a tick on one day is none on another', () => {

@@ -30,8 +30,8 @@ export function joinBegunDays({ context, vaultId }: Place, days: readonly string
       const save = (change: { content: string; basedOn: string }) =>
         Documents.save(vaultId, { id: page.id, ...change }, { clientId: TOLD_TO_ALL })
       // What was begun goes last: whoever is writing there keeps the distance to the end (`useMergedDay`).
-      const template = templateOfDay(await readDayTemplate({ context, vaultId }), dailyDoc!)
-      await save({ content: mergeDays(template, page.content, begun.content), basedOn: page.content })
+      const templates = (await readDayTemplates({ context, vaultId })).map(text => templateOfDay(text, dailyDoc!))
+      await save({ content: mergeDays(templates, page.content, begun.content), basedOn: page.content })
       await moveAttachments({ context, vaultId }, new Map([[id, page.id]]))
       const [left = begun] = await Documents.writes.delete(vaultId, [id], completeSettings(), TOLD_TO_ALL)
       // Meanwhile somebody has gone on writing there.
@@ -46,6 +46,14 @@ export async function readDayTemplate({ context, vaultId }: Place): Promise<stri
   const { myDayTemplateId } = Documents.vault(vaultId)?.preferences ?? {}
   const [template] = myDayTemplateId ? await Documents.listByIds(vaultId, [myDayTemplateId]) : []
   return template?.content ?? ''
+}
+
+/** Those of earlier days are versions of the template. */
+export async function readDayTemplates({ context, vaultId }: Place): Promise<string[]> {
+  const { Documents, Versions } = context.$deviceService
+  const { myDayTemplateId: eq } = Documents.vault(vaultId)?.preferences ?? {}
+  const versions = eq ? await Versions.listByQuery(vaultId, { entityId: { eq } }) : []
+  return [await readDayTemplate({ context, vaultId }), ...versions.map(({ content }) => content.content ?? '')]
 }
 
 /** Moves versions and images from the pages in `mergedInto` to the pages that they were merged into. */

@@ -80,6 +80,7 @@ test.each<Case>([
     merged: '<p>Mood: good</p><p>Slept 8 hours</p><p>Thanks to Ann Ben</p>',
   },
 ])('of two pages of a day one is made: $name', ({ older, other, template = day('t'), merged }) => {
-  expect(mergeDays(template, older, other)).toBe(merged)
-  expect(mergeDays(template, merged, other)).toBe(merged)
+  const templates = ['<h2>Today</h2><p>Feeling:</p><h2>Notes</h2>', template, '<p>Mood:</p><p>Weather:</p>']
+  expect(mergeDays(templates, older, other)).toBe(merged)
+  expect(mergeDays(templates, merged, other)).toBe(merged)
 })

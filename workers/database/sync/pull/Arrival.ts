@@ -15,6 +15,8 @@ export interface Pull extends Session {
   unsent: UnsentChanges
   /** Of the first pull after a backup was put back. */
   lost?: LostRevisions | null
+  /** Before this pull may have brought another one. Pages of days that were begun here began with it. */
+  dayTemplate?: string
 }
 
 /** What this device knows of a record when a row of it arrives from the cloud. */

@@ -1,6 +1,6 @@
 import { chunk, partition } from 'lodash-es'
 import { idsOf } from '../../base/Fields'
-import { moveAttachments, readDayTemplate } from '../../repositories/joinPages'
+import { moveAttachments, readDayTemplates } from '../../repositories/joinPages'
 import type { ArrivalSteps, SyncedRecord } from '../services/SyncableService'
 import { chooseBytes } from './chooseBytes'
 import { findSameFolders, findSameImages, findSamePages } from './findTwins'
@@ -24,8 +24,11 @@ export const pageSteps: ArrivalSteps = {
   findSame: findSamePages,
   makeRoom,
   listOfDays: listPagesOfDays,
-  joinDays: async (pull, arrivals) =>
-    mergeDailyDocs(arrivals, arrivals.some(({ record }) => dayOf(record)) ? await readDayTemplate(pull) : ''),
+  async joinDays(pull, arrivals) {
+    const days = arrivals.flatMap(({ record }) => dayOf(record) || [])
+    const isTwice = new Set(days).size < days.length
+    mergeDailyDocs(arrivals, isTwice ? [...(await readDayTemplates(pull)), pull.dayTemplate ?? ''] : [])
+  },
   async beforeStoring(pull, arrivals) {
     const mergedInto = listMerged(arrivals)
     await moveAttachments(pull, mergedInto)

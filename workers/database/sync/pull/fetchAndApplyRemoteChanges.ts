@@ -1,5 +1,5 @@
 import { bodyOf, idsOf } from '../../base/Fields'
-import { moveAttachments } from '../../repositories/joinPages'
+import { moveAttachments, readDayTemplate } from '../../repositories/joinPages'
 import { tablesOf, type Session } from '../protocol/Session'
 import { listSeenRevisions, noteSeen } from '../protocol/SyncContext'
 import type { SyncedRecord } from '../services/SyncableService'
@@ -28,7 +28,8 @@ export async function fetchAndApplyRemoteChanges(session: Session): Promise<void
   loadReporter.start()
   try {
     const { deletions, lost } = await fetchDeletions(session)
-    const pull = { ...session, unsent: new UnsentChanges(database, syncContext.nodeID, tablesOf(session)), lost }
+    const unsent = new UnsentChanges(database, syncContext.nodeID, tablesOf(session))
+    const pull = { ...session, unsent, lost, dayTemplate: await readDayTemplate(session) }
     if (!lost) lastRevision = Math.max(...listSeenRevisions(syncContext))
     start = deletions[0]?.start
     for (const { rows } of deletions) note(rows)

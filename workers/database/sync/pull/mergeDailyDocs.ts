@@ -20,19 +20,20 @@ export async function listPagesOfDays(pull: Pull, service: SyncableService, page
  * and the done tasks of both, and the other is deleted, here and in the cloud. The arrivals include the stored pages of
  * these days.
  */
-export function mergeDailyDocs(arrivals: Arrival[], template = ''): void {
+export function mergeDailyDocs(arrivals: Arrival[], templates: string[]): void {
   const daily = arrivals.filter(({ record }) => dayOf(record))
   for (const group of Object.values(groupBy(daily, ({ record }) => dayOf(record)))) {
     const isNews = group.some(({ stored, state }) => !stored || state.revision === null)
     if (group.length < 2 || !isNews || !group.some(({ stored }) => stored)) continue
     const [survivor, ...others] = group.toSorted(byCreation) as [Arrival, ...Arrival[]]
 
+    const ofDay = templates.map(template => templateOfDay(template, dayOf(survivor.record)))
     let content = textOf(survivor)
     let properties = survivor.record?.['properties']
     let yamlHeader = survivor.record?.['yamlHeader']
     const arePublic = others.every(({ record }) => record?.['sharingUuid'])
     for (const other of others) {
-      content = mergeDays(templateOfDay(template, dayOf(survivor.record)), content, textOf(other))
+      content = mergeDays(ofDay, content, textOf(other))
       properties = joinValues(null, properties, other.record?.['properties'])
       yamlHeader = addHeader(yamlHeader, other.record?.['yamlHeader'])
       other.record = null
