@@ -33,6 +33,7 @@ import { UniqueId } from './ids/UniqueId'
 import { TouchBackspace } from './keyboard/TouchBackspace'
 import { TouchEnter } from './keyboard/TouchEnter'
 import { KeyboardCatchall } from './keyboard/KeyboardCatchall'
+import { KeysInSight } from './keyboard/KeysInSight'
 import { createKeyboardUtils } from './keyboard/KeyboardUtils'
 import { createKeyUpHandler } from './keyboard/KeyUpHandler'
 import { PlainKeys } from './keyboard/PlainKeys'
@@ -115,7 +116,7 @@ full(context => (context.services.utils.isMobile ? [] : createTaskDateSuggestion
 full(() => [Search, FoundWord])
 full(createReplacedText)
 basic(() => OwnStep)
-basic(createKeyUpHandler)
+basic(context => [KeysInSight, createKeyUpHandler(context)])
 basic(({ config }) => [EditorStarterKit.configure(config.starterKit), TypedSigns])
 basic(() => [page.Paragraph, OthersLines])
 basic(({ services }) => (services.utils.isMobile ? TaskBackspaceHandler : []))

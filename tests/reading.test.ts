@@ -1,0 +1,100 @@
+import type { KeyInput, Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { boxOf } from './harness/boxOf'
+import { eventually } from './harness/eventually'
+import { exposeServices } from './harness/exposeServices'
+import { openFirstVault } from './harness/openFirstVault'
+import { pressTogether } from './harness/pressTogether'
+import { type Application, startApplication } from './harness/startApplication'
+
+let application: Application
+let page: Page
+
+const lines = (from: number, to: number) => Array.from({ length: to - from }, (_, at) => `line${from + at}`)
+const rows = lines(100, 200).map(line => `| ${line} | a |`)
+const text = [...lines(0, 100), '', '| a | b |', '|---|---|', ...rows, '', '![](tall.svg)', ...lines(200, 500)].join(
+  '\n',
+)
+
+beforeAll(async () => {
+  const tall = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="2500"><rect width="9" height="2500"/></svg>'
+  const titles = ['Opened', 'Clicked', 'Left', 'Archived', 'Sought', 'Chosen', 'Followed']
+  const pages = Object.fromEntries(titles.map(title => [`${title}.md`, text]))
+  application = await startApplication({ files: { ...pages, 'Links.md': 'See [[Followed]]', 'tall.svg': tall } })
+  page = application.page
+  await openFirstVault(page)
+  await exposeServices(page)
+})
+afterAll(() => application.remove())
+
+const press = (...keys: KeyInput[]) => pressTogether(page, ...keys)
+const scrolled = () => page.$eval('#editor-wrapper', ({ scrollTop }) => scrollTop)
+
+async function find(title: string): Promise<void> {
+  await press('Control', 'k')
+  await page.waitForSelector('[role=search] input:focus')
+  await page.keyboard.type(`${title}\n`)
+  await page.waitForFunction(title => document.title.startsWith(title), {}, title)
+  await page.waitForSelector('.ProseMirror:focus')
+}
+
+async function turnWheel(deltaY: number): Promise<void> {
+  const [{ x, y }, before] = [await boxOf(page, '#editor-wrapper'), await scrolled()]
+  await page.mouse.move(x + 300, y + 300)
+  await page.mouse.wheel({ deltaY })
+  await eventually(async () => expect(await scrolled()).toBe(before + deltaY))
+}
+
+/** The lines that can be read in full. */
+const seenLines = () =>
+  page.$eval('#editor-wrapper', scroller => {
+    const { top, bottom } = scroller.getBoundingClientRect()
+    const isSeen = (box: DOMRect) => box.top >= top && box.bottom <= bottom
+    const all = [...scroller.querySelectorAll('.ProseMirror p')]
+    return all.filter(line => isSeen(line.getBoundingClientRect())).map(line => line.textContent)
+  })
+
+test('whoever turns the pages by a key reads every line, also of tables and around tall pictures', async () => {
+  await find('Opened')
+  const read = new Set(await seenLines())
+  for (let last = -1; last !== (await scrolled());) {
+    last = await scrolled()
+    await press('PageDown')
+    for (const line of await seenLines()) read.add(line)
+  }
+  expect([...read].filter(line => line.startsWith('line'))).toEqual(lines(0, 500))
+})
+
+test.each<[string, () => Promise<unknown>]>([
+  ['Opened', () => press('Control', 'Home')],
+  ['Clicked', () => page.click('.ProseMirror ::-p-text(line9)')],
+  ['Left', () => press('Escape')],
+  [
+    'Archived',
+    () =>
+      page.evaluate(async () => {
+        const { page } = window.services.entities
+        await page.update({ id: page.list().find(({ title }) => title === 'Archived')!.id, archived: true })
+      }),
+  ],
+])('after the wheel, keys go on from what is seen: %s', async (title, prepare) => {
+  await find(title)
+  await prepare()
+  await turnWheel(3000)
+  const { height } = await boxOf(page, '#editor-wrapper')
+  for (const key of ['PageDown', 'PageUp', 'ArrowDown', 'ArrowUp'] as const) {
+    await turnWheel(900)
+    const before = await scrolled()
+    await press(key)
+    expect(Math.abs((await scrolled()) - before), key).toBeLessThan(height)
+  }
+})
+
+test('what is typed after the wheel goes to where the caret was left', async () => {
+  await find('Clicked')
+  await page.click('.ProseMirror ::-p-text(line9)')
+  await press('End')
+  await turnWheel(3000)
+  await page.keyboard.type(' here')
+  await page.waitForSelector('.ProseMirror ::-p-text(line9 here)')
+})
