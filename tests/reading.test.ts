@@ -98,3 +98,29 @@ test('what is typed after the wheel goes to where the caret was left', async () 
   await page.keyboard.type(' here')
   await page.waitForSelector('.ProseMirror ::-p-text(line9 here)')
 })
+
+test.each<[string, () => Promise<unknown>]>([
+  ['Sought', () => find('Sought')],
+  ['Chosen', () => page.click('#sidebar ::-p-text(Chosen)')],
+  [
+    'Followed',
+    async () => {
+      await find('Links')
+      await page.click('.ProseMirror .inline-document-link')
+    },
+  ],
+])('a page that is opened again shows the caret: %s', async (title, open) => {
+  await find(title)
+  await turnWheel(9000)
+  await page.mouse.click(600, 400)
+  await press('End')
+  // More than the pages that are kept.
+  for (const other of ['Links', 'Opened', 'Clicked', 'Left', 'Links']) await find(other)
+  await open()
+  await page.waitForFunction(title => document.title.startsWith(title), {}, title)
+  await page.waitForSelector('.ProseMirror:focus')
+  const opened = await scrolled()
+  await page.keyboard.type('mine')
+  expect(Math.abs((await scrolled()) - opened)).toBeLessThan(50)
+  expect(await seenLines()).toContainEqual(expect.stringMatching(/mine$/))
+})

@@ -62,8 +62,8 @@ async function scrollToLine(line: string): Promise<void> {
   const element = await application.page.waitForSelector(`.ProseMirror ::-p-text(${line})`)
   await element!.evaluate(async shown => {
     shown.scrollIntoView()
-    // The application hears of it in the next frame.
-    await new Promise(requestAnimationFrame)
+    // The application looks where the page is once that rests.
+    await new Promise(resolve => setTimeout(resolve, 200))
   })
 }
 

@@ -33,7 +33,7 @@ export class EditorFocus {
 
   /**
    * At the start several groups of tabs can open pages at once. Each editor remembers its caret, but only the active
-   * group takes the focus. The page stays scrolled as it is: who only reads it may not be where they last wrote.
+   * group takes the focus. How far the page is scrolled is decided in `useReadingPlace.ts`.
    */
   restoreCaret(position: number): void {
     this.utils.setLastFocusPosition(position)
