@@ -157,6 +157,32 @@ test('on Android a setting is changed, and what the desktop writes arrives, and 
   expect(await phone.page.$eval('#editor-wrapper', ({ scrollTop }) => scrollTop)).toBe(300)
 })
 
+test('on Android links to headings lead there, and bring up no keyboard', async () => {
+  await desktop.page.evaluate(async () => {
+    const { page } = window.services.entities
+    const lines = '<p>and so on</p>'.repeat(60)
+    const content = `<p><a href="#next-steps">Further down</a></p>${lines}<h2>Next steps</h2>${lines}`
+    const { id } = await page.create({ title: 'Saturn', content })
+    const link = `<inline-document-link id="${id}" title="Saturn" oc="Saturn#Next steps"></inline-document-link>`
+    await page.create({ title: 'Rockets', content: `<p>${link}</p>` })
+  })
+  const expectHeading = () =>
+    eventually(async () => {
+      const heading = await phone.page.$eval('.ProseMirror h2', heading => heading.getBoundingClientRect().top)
+      expect(heading).toBeGreaterThan(0)
+      expect(heading).toBeLessThan(200)
+      expect(await phone.page.$('.ProseMirror-focused')).toBeNull()
+    })
+  await phone.tapAll('Back', 'Rockets')
+  await phone.page.locator('.ProseMirror .inline-document-link').click()
+  await expectHeading()
+  await phone.page.$eval('#editor-wrapper', scroller => scroller.scrollTo(0, 0))
+  await phone.page.tap('.ProseMirror a')
+  await expectHeading()
+  await phone.tapAll('Back', 'Back', 'Gemini')
+  await phone.sees('Two seats')
+})
+
 test('on Android Enter in the middle of a task makes two of it', async () => {
   await phone.page.tap('.ProseMirror')
   await inEditor()

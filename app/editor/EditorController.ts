@@ -220,7 +220,7 @@ export class EditorController {
       events.on(FLUSH_EDITORS, pageId => {
         if (pageId === undefined || pageId === context.documentId) this.flush()
       }),
-      events.on('heading:click', ({ id }) => void (utils.isInActiveTab && utils.focusHeading(id))),
+      events.on('heading:click', ({ id }) => void (utils.mayAct && utils.focusHeading(id))),
       events.on('editor:delete-entity', id => this.deleteBlock(id)),
       events.on('editor:add-entity-start', content => this.editor.commands.insertContentAt(0, content)),
       events.on('editor:focus', focus.focusHandler),

@@ -35,7 +35,7 @@ export class EditorUtils {
     return this.context.groupId === useTabsStore().activeTabGroupId
   }
 
-  private get mayAct(): boolean {
+  get mayAct(): boolean {
     return !this.editor.isDestroyed && (this.isInActiveTab || this.context.services.utils.isMobile)
   }
 
@@ -116,7 +116,8 @@ export class EditorUtils {
     if (!id || id === 'title') return
     const position = id.startsWith('#') ? findHeading(this.editor.state.doc, id) : this.findTaskPosById(id)
     if (position !== null) this.scrollToTop(position)
-    this.focusNow(position || 'start')
+    // On a phone the keyboard would cover half of what was looked for.
+    if (!this.context.services.utils.isMobile) this.focusNow(position || 'start')
   }
 
   private scrollToTop(position: number): void {

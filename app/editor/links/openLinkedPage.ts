@@ -15,7 +15,9 @@ interface Opening {
 export async function openLinkedPage(services: AppServices, page: Document, opening: Opening = {}): Promise<void> {
   const { entities, tabs, utils } = services
   const { event, options, data } = opening
-  if (utils.isMobile) return utils.navigation.openPageOnMobile(page.id)
+  if (utils.isMobile) {
+    return utils.navigation.openPageOnMobile(page.id, typeof data?.focus === 'string' ? { focus: data.focus } : {})
+  }
   if (page.dailyDoc) {
     return entities.myDay.open({ event, data: { date: parseDayKey(page.dailyDoc), focus: data?.focus } }, options)
   }
