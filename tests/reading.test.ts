@@ -124,3 +124,16 @@ test.each<[string, () => Promise<unknown>]>([
   expect(Math.abs((await scrolled()) - opened)).toBeLessThan(50)
   expect(await seenLines()).toContainEqual(expect.stringMatching(/mine$/))
 })
+
+test('whoever has read on after a click comes back to where they read', async () => {
+  await find('Clicked')
+  await turnWheel(9000)
+  await page.mouse.click(600, 400)
+  await turnWheel(-3000)
+  const left = await scrolled()
+  await find('Links')
+  await press('Control', '[')
+  await page.waitForFunction(() => document.title.startsWith('Clicked'))
+  await page.waitForSelector('.ProseMirror:focus')
+  expect(await scrolled()).toBe(left)
+})
