@@ -2,9 +2,10 @@
 import { expect, test, vi } from 'vitest'
 import { createApp } from 'vue'
 import { installServices } from '@/services'
+import { IntegrationType } from '@/shared/constants'
 import { createTaskDateObject, formatInstanceDate } from '@/shared/dates'
 import type { CalendarEvent } from '@/shared/records'
-import { useEventStore, useVaultStore } from '@/store'
+import { useEventStore, useMiscStore, useVaultStore } from '@/store'
 import { openTestWindow } from '@/store/testing/openTestWindow'
 import { useEventEditing } from './useEventEditing'
 
@@ -55,4 +56,21 @@ test('of two days that were deleted, undo brings back the one that it names', as
   undo()
   const january = { start: new Date(2024, 0, 1), end: new Date(2024, 0, 4) }
   expect(events.eventList(january).map(({ start }) => start?.dateTime?.getDate())).toEqual([1, 2])
+})
+
+test('without a connection nothing is sent to Google, and the form stays with what was typed', async () => {
+  const ofGoogle = { integrationType: IntegrationType.GOOGLE_CALENDAR, integrationId: 'google', calendarId: 'own' }
+  const { edit, services } = await openForms({ ...yoga, ...ofGoogle })
+  const invoke = vi.spyOn(services.serviceRegistry, 'invoke')
+  vi.spyOn(console, 'error').mockReturnValue()
+  useMiscStore().setOnline(false)
+  const editing = edit('yoga')
+  editing.change({ summary: 'Pilates' })
+  expect(await editing.save()).toBe(false)
+  expect(editing.draft.value.summary).toBe('Pilates')
+  expect(invoke).not.toHaveBeenCalled()
+  expect(services.notification.toasts[0]?.bind).toMatchObject({
+    displayText: 'The event could not be saved',
+    description: 'Google Calendar needs a connection for this.',
+  })
 })

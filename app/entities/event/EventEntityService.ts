@@ -3,7 +3,7 @@ import { joinGuests, type GuestChanges } from '@/shared/integrations'
 import type { Attendee, CalendarEvent } from '@/shared/records'
 import { useEventStore } from '@/store'
 import { EntityController } from '../EntityController'
-import { deleteAtGoogle, GoogleSilence, isOfGoogle, saveAtGoogle } from './googleChanges'
+import { deleteAtGoogle, GoogleSilence, isOfGoogle, NoConnection, saveAtGoogle } from './googleChanges'
 
 /** Guests are changed one by one. `attendees` count only for an event that is not stored. */
 export type EventChange = Partial<CalendarEvent> & { id: string; guests?: GuestChanges }
@@ -70,6 +70,8 @@ export class EventEntityService extends EntityController<CalendarEvent> {
         utils.showErrorNotification('Google Calendar has not answered yet', {
           description: 'The next update shows whether it has taken the change.',
         })
+      else if (error instanceof NoConnection)
+        utils.showErrorNotification(displayText, { description: 'Google Calendar needs a connection for this.' })
       else utils.showErrorNotification(displayText)
       return false
     }

@@ -10,12 +10,15 @@ import {
   type InGoogleCalendar,
 } from '@/shared/integrations'
 import type { CalendarEvent } from '@/shared/records'
+import { useMiscStore } from '@/store'
 
 type Bus = Pick<AppServices, 'serviceRegistry'>
 type Change = Partial<CalendarEvent>
 
 /** Google may have taken the change. */
 export class GoogleSilence extends Error {}
+/** Nothing was sent, and nothing will be. */
+export class NoConnection extends Error {}
 
 export function isOfGoogle(event: Change | null): boolean {
   return event?.integrationType === IntegrationType.GOOGLE_CALENDAR
@@ -28,6 +31,7 @@ export async function saveAtGoogle(
   change: Change & { id: string },
   guests?: GuestChanges,
 ): Promise<void> {
+  requireConnection()
   const calendar = calendarOf(known ?? change)
   // A new event gets its id here and not from Google, so a repeated save does not make a second one. Google takes no
   // dashes in ids.
@@ -47,12 +51,17 @@ export async function saveAtGoogle(
 }
 
 export async function deleteAtGoogle({ serviceRegistry }: Bus, event: CalendarEvent): Promise<void> {
+  requireConnection()
   const deletion = { ...calendarOf(event), eventId: toRemoteEventId(event.id) }
   await confirm(serviceRegistry.invoke('integrations', 'google integration delete event', deletion))
 }
 
 function calendarOf({ vaultId = '', integrationId, calendarId = '' }: Change): InGoogleCalendar {
   return { vaultId, integrationId: integrationId ?? '', calendarId }
+}
+
+function requireConnection(): void {
+  if (!useMiscStore().isOnline) throw new NoConnection('Google Calendar is out of reach')
 }
 
 async function confirm(answer: Promise<GoogleOutcome | null>): Promise<void> {
