@@ -113,7 +113,7 @@ export function toEntry(
     filetype: resolveFileType(isDirectory ? '' : ext),
     isFile: status?.isFile() ?? !isDirectory,
     isDirectory,
-    ...(status && { ...fileTimes(status), changedAt: Math.floor(status.ctimeMs) }),
+    ...(status && { ...fileTimes(status), changedAt: Math.floor(status.ctimeMs), size: status.size }),
   }
 }
 

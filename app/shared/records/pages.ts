@@ -162,6 +162,8 @@ export interface Image {
   ext: string
   filepath?: string | null
   isOnDisk?: boolean
+  /** Of the file on this device, in bytes. With its name it tells where another program has put it. */
+  size?: number
   remoteUri?: string | null
   /**
    * In a cloud vault new whenever the bytes are, so that other devices fetch them again; in a local one when another

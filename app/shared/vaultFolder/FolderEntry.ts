@@ -30,6 +30,8 @@ export interface FolderEntry {
   updatedAt?: string
   /** Milliseconds: when anything of it changed last. No program can set this time. */
   changedAt?: number
+  /** In bytes. */
+  size?: number
   /** It cannot be read, and of a folder nobody knows what lies in it. */
   failure?: FileFailure
   /** Of a folder that has a ".velnor.yaml". */

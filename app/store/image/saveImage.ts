@@ -26,7 +26,7 @@ export async function saveImageFile(services: AppServices, image: VaultImage, fi
   const { failure } = await window.devicedriver!.Attachment.create({ vaultId, filepath, content, updatedAt })
   if (failure) throw new Error(`The file of image ${image.id} could not be written: ${failure.code}`)
 
-  const record = { ...image, filepath, isOnDisk: true, createdAt: updatedAt, updatedAt }
+  const record = { ...image, filepath, isOnDisk: true, size: file.size, createdAt: updatedAt, updatedAt }
   await services.workers.database.Images.save(vaultId, record)
   return record
 }

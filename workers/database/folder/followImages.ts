@@ -10,14 +10,16 @@ import { fromDevice } from '../base/saveOptions'
 
 /**
  * Gives images the new paths of their files after moves that the watcher has not seen, or has seen as a deletion and a
- * new file. When the file of an image is gone and exactly one new file has its name, that is the one, or else exactly one
- * with its time. Among several nobody can tell. Git writes such a file anew, and the texts that name it stay as they are.
+ * new file. When the file of an image is gone and exactly one new file has its name and size, that is the one, or else
+ * exactly one with its time. Its name alone tells little, since scanners and phones use theirs again. Among several nobody
+ * can tell. Git writes such a file anew, and the texts that name it stay as they are.
  */
 export async function followImages({ context, vault, loader }: ImportTools, attachments: FolderEntry[]): Promise<void> {
   if (!attachments.length) return
   const { $deviceService } = context
   const { Images } = $deviceService
-  const nameOf = ({ filepath }: { filepath?: string | null }) => lastSegment(filepath ?? '', context.$config.sep)
+  const nameOf = ({ filepath }: Pick<Image, 'filepath'>) => lastSegment(filepath ?? '', context.$config.sep)
+  const nameAndSize = (file: Pick<Image, 'filepath' | 'size'>) => `${nameOf(file)}/${file.size}`
 
   const images = (await Images.list(vault.id)).filter(({ isOnDisk }) => isOnDisk)
   const known = new Set(images.map(({ filepath }) => filepath))
@@ -37,11 +39,15 @@ export async function followImages({ context, vault, loader }: ImportTools, atta
       }
     }
   }
-  await follow(groupBy(newFiles, nameOf), groupBy(images, nameOf))
-  const found = new Set(newPaths.values())
-  const renamed = newFiles.filter(
-    ({ filepath, updatedAt = '' }) => !found.has(filepath) && hasOwnTime(Date.parse(updatedAt)),
-  )
+  const listFree = () => {
+    const found = new Set(newPaths.values())
+    return newFiles.filter(({ filepath }) => !found.has(filepath))
+  }
+  await follow(groupBy(newFiles, nameAndSize), groupBy(images, nameAndSize))
+  // The size of a file that went before its folder was listed is unknown.
+  const ofUnknownSize = images.filter(({ size }) => !size)
+  await follow(groupBy(listFree(), nameOf), groupBy(ofUnknownSize, nameOf))
+  const renamed = listFree().filter(({ updatedAt = '' }) => hasOwnTime(Date.parse(updatedAt)))
   const waiting = images.filter(({ id }) => !newPaths.has(id))
   await follow(
     groupBy(renamed, ({ updatedAt = '' }) => Date.parse(updatedAt)),
@@ -49,6 +55,26 @@ export async function followImages({ context, vault, loader }: ImportTools, atta
   )
   $deviceService.Documents.links.leaveLinksTo(vault.id, left)
   if (newPaths.size) await moveImages(context, vault.id, loader, newPaths)
+  await noteSizes(context, vault.id, images, attachments)
+}
+
+/** Of files that have changed while nobody watched, or that were not listed since they were written. */
+async function noteSizes(
+  { $deviceService }: WorkerContext,
+  vaultId: string,
+  images: readonly Image[],
+  attachments: readonly FolderEntry[],
+): Promise<void> {
+  const { Images } = $deviceService
+  const sizes = new Map(attachments.map(({ filepath, size }) => [filepath, size]))
+  const news = images.flatMap(({ id, filepath, size }) => {
+    const present = sizes.get(filepath ?? '') ?? size
+    return present === size ? [] : { id, size: present }
+  })
+  if (news.length === 0) return
+  await Images.database(vaultId).write([Images.tableName], { source: 'device' }, async transaction => {
+    for (const { id, size } of news) await transaction.table<Image>(Images.tableName).update(id, { size })
+  })
 }
 
 /**

@@ -47,6 +47,9 @@ export function readFolderSettings(properties: FolderEntry['properties']): Parti
 /** Tells the converters where media files lie, so that "![[photo.png]]" in a page finds its file. */
 export async function indexAttachments({ context, vault }: ImportTools, attachments: FolderEntry[]): Promise<void> {
   if (!attachments.length) return
-  const entity = attachments.map(file => ({ ...pick(file, 'id', 'filepath', 'name', 'updatedAt'), vaultId: vault.id }))
+  const entity = attachments.map(file => ({
+    ...pick(file, 'id', 'filepath', 'name', 'updatedAt', 'size'),
+    vaultId: vault.id,
+  }))
   await context.invoke('utils', 'utils index entity', { vaultId: vault.id, type: EntityType.DEVICE_MEDIA, entity })
 }

@@ -95,6 +95,32 @@ describe('what others move while the vault is open', () => {
     await vi.waitFor(() => expect(disk.read('Log.md')).toContain('![bay](Jobs/bay.png)'))
   })
 
+  test('a page whose picture is gone shows no other of that name, but its own wherever that is', async () => {
+    for (const [path, text] of Object.entries({ 'Bills/Power.md': '![](scan.png)', 'Bills/scan.png': 'bill' }))
+      disk.put(path, text)
+    const expectShown = (path: string) =>
+      untilTold(async () => {
+        const images = await application.window.list(disk.id, 'images')
+        expect(images).toMatchObject([{ filepath: disk.in(path) }])
+        expect((await byTitle('Power'))?.content).toContain(images[0]!.id)
+      })
+    await expectShown('Bills/scan.png')
+    rmSync(disk.in('Bills/scan.png'))
+    disk.put('Private/scan.png', 'private')
+    await disk.untilTold('add attachment Private/scan.png')
+    await wait(3000)
+    await expectShown('Bills/scan.png')
+    disk.put('Old/scan.png', 'bill')
+    await expectShown('Old/scan.png')
+
+    // As long as no size is known, its name alone tells.
+    const [image] = await application.window.list(disk.id, 'images')
+    await application.window.save(disk.id, 'images', { id: image!.id, size: 0 })
+    rmSync(disk.in('Old/scan.png'))
+    disk.put('Paid/scan.png', 'bill, paid')
+    await expectShown('Paid/scan.png')
+  })
+
   test('a page that goes when git renames its folder is gone', async () => {
     const files = { 'Work/Plan.md': plan, 'Work/Old.md': 'Long ago' }
     for (const [path, content] of Object.entries(files)) disk.put(path, content)

@@ -14,17 +14,17 @@ export async function refreshImages(context: WorkerContext, vaultId: string, eve
   const { Images } = context.$deviceService
   const loader = new DeviceLoader(context)
   const files = new Map(
-    changed.map(({ event, path, data }) => [path, { isNew: event === 'add', time: data.updatedAt }]),
+    changed.map(({ event, path, data }) => [path, { isNew: event === 'add', time: data.updatedAt, size: data.size }]),
   )
   const images = await Images.listByFilepath(vaultId, [...files.keys()])
   const read = await Promise.all(
     images.map(async ({ id, filepath, createdAt }) => {
-      const { isNew, time } = files.get(filepath ?? '')!
+      const { isNew, time, size } = files.get(filepath ?? '')!
       // The record of an image that is new here was made with its file.
       const isKnown = isNew && time === createdAt
       const data = isKnown ? '' : await loader.readAttachment(filepath ?? '')
       // The window is not told of a new time alone.
-      return { id, createdAt: time, updatedAt: time, dataStamp: createDataStamp(), data }
+      return { id, size, createdAt: time, updatedAt: time, dataStamp: createDataStamp(), data }
     }),
   )
   const withBytes = read.filter(({ data }) => data !== '')

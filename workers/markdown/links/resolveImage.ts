@@ -86,6 +86,7 @@ function createImageForMedia(media: IndexedRecord, context: ConversionContext, i
     // The file of an image that comes from another device has the time of that.
     ...(media.updatedAt ? { createdAt: media.updatedAt, updatedAt: media.updatedAt } : {}),
     filepath,
+    size: media.size,
     folderId: folder?.id ?? null,
   }
   storage.save(vaultId, EntityType.IMAGE, image)

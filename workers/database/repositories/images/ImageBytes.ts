@@ -140,7 +140,8 @@ export class ImageBytes implements ImageSource {
       if (stored?.data && stored.data !== written) return
       const images = transaction.table<Image>(tableName)
       if ((await images.get(id))?.dataStamp !== dataStamp) return
-      await images.update(id, { isOnDisk: true })
+      // Its size is told when its folder is listed next.
+      await images.update(id, { isOnDisk: true, size: undefined })
       if (isInFile) await imageData.delete(id)
     })
   }

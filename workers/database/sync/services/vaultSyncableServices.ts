@@ -68,6 +68,7 @@ export function vaultSyncableServices(context: WorkerContext, vaultId: string): 
     {
       ...describe('image', 'images', Images),
       ...imageSteps,
+      ownFields: ['size'],
       staysOpen: image => Images.sealing.isOnSharedPage(vaultId, image),
       filter: change => attachImageBytes(context, vaultId, change),
       onComplete: change => dropSentBytes(context, vaultId, change),
