@@ -176,6 +176,18 @@ test('a screen reader hears to which task a box belongs, also while one writes',
   expect(names).toEqual(['dig', expect.stringMatching(/^sow peas/)])
 })
 
+test('a screen reader comes to the end of a task before its date, also when it is done', async () => {
+  await click('#sidebar ::-p-text(Due)')
+  await click('.task-item-content:not(.completed) .task-checkbox')
+  await page.waitForSelector('.completed')
+  const session = await page.createCDPSession()
+  const { nodes } = await session.send('Accessibility.getFullAXTree')
+  const nameOf = (id?: string) => nodes.find(({ nodeId }) => nodeId === id)?.name?.value as string | undefined
+  const lines = nodes.map(({ childIds = [] }) => childIds.map(nameOf))
+  const dated = lines.filter(names => names.some(name => name?.startsWith('Date: ')))
+  expect(dated.map(([, behindWords]) => behindWords)).toEqual([' ', ' '])
+})
+
 test('whoever types on after an arrow stays at the suggestion to which it led', async () => {
   await page.evaluate(async () => {
     for (const title of ['Pine', 'Pink', 'Pint']) await window.services.entities.page.create({ title })
