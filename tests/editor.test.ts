@@ -1574,7 +1574,7 @@ test('below a table that was pasted into a new page one goes on writing', async 
   await press('Control+n')
   await page.waitForSelector('.ProseMirror .is-editor-empty')
   await press('"Prices"', 'Enter')
-  await eventually(async () => expect(await page.$eval(':focus', ({ ariaLabel }) => ariaLabel)).toBe('Text'))
+  await eventually(async () => expect(await page.$eval(':focus', ({ ariaLabel }) => ariaLabel)).toBe('Prices'))
   await paste(grid(['a', 'b']), 'text/html')
   await press('"c"')
   await expectShown(`${grid(['a', 'b'])}<p>c</p>`)

@@ -188,6 +188,16 @@ test('a screen reader comes to the end of a task before its date, also when it i
   expect(dated.map(([, behindWords]) => behindWords)).toEqual([' ', ' '])
 })
 
+test('a screen reader hears which page is open, and that a new one has no title', async () => {
+  await press('Control', 'n')
+  await page.waitForSelector('[role=status] ::-p-text(Untitled page)')
+  await page.keyboard.type('Kale')
+  await press('Enter')
+  await focuses('.ProseMirror[aria-label=Kale]')
+  await click('#sidebar ::-p-text(Due)')
+  await focuses('.ProseMirror[aria-label=Due]')
+})
+
 test('whoever types on after an arrow stays at the suggestion to which it led', async () => {
   await page.evaluate(async () => {
     for (const title of ['Pine', 'Pink', 'Pint']) await window.services.entities.page.create({ title })
