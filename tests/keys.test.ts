@@ -188,6 +188,11 @@ test('a screen reader comes to the end of a task before its date, also when it i
   expect(dated.map(([, behindWords]) => behindWords)).toEqual([' ', ' '])
 })
 
+test('a screen reader hears in the timeline which task is done', async () => {
+  await click('nav ::-p-text(My Day)')
+  await page.waitForSelector('.my-day-panel ::-p-aria([name="Done task"])')
+})
+
 test('a screen reader hears which page is open, and that a new one has no title', async () => {
   await press('Control', 'n')
   await page.waitForSelector('[role=status] ::-p-text(Untitled page)')
