@@ -124,7 +124,9 @@ export class EditorUtils {
     const { dom } = this.editor.view
     const heading = this.editor.view.nodeDOM(position)
     const wrapper = dom.closest('#editor-wrapper')
-    if (wrapper && heading instanceof HTMLElement) wrapper.scrollTop = heading.offsetTop
+    if (!wrapper || !(heading instanceof HTMLElement)) return
+    // To the pixel: if more were seen, a picture above that has yet to load could push the heading out of sight.
+    wrapper.scrollTop += heading.getBoundingClientRect().top - wrapper.getBoundingClientRect().top
   }
 
   setLastFocusPosition(position: number): void {
