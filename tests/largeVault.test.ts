@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { boxOf } from './harness/boxOf'
 import { exposeServices } from './harness/exposeServices'
 import { openFirstVault } from './harness/openFirstVault'
+import { pressTogether } from './harness/pressTogether'
 import { type Application, startApplication } from './harness/startApplication'
 
 const yesterday = startOfDay(subDays(new Date(), 1)).getTime()
@@ -99,3 +100,23 @@ test('a tab that is opened while the pages still arrive has its page at once, al
   )
   expect(await restored.jsonValue()).toEqual({ areAllThere: false })
 }, 120_000)
+
+test('once a page is opened all keys are for its text, however late that comes', async () => {
+  await application.restart()
+  const { page } = application
+  await exposeServices(page)
+  await page.waitForSelector('.ProseMirror:focus')
+  await page.evaluate(() => {
+    const { tabs, workers } = window.services
+    const request = workers.database.request.bind(workers.database)
+    workers.database.request = async (...asked) => {
+      await new Promise(resolve => setTimeout(resolve, 500))
+      return request(...asked)
+    }
+    void tabs.openTab(tabs.createNewTabObject('page 05000', 'document'))
+  })
+  await pressTogether(page, 'Control', 'End')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('milk')
+  await page.waitForFunction(() => document.querySelector('.ProseMirror p:last-child')?.textContent === 'milk')
+})

@@ -3,6 +3,7 @@ import { TabType } from '@/shared/constants'
 import type { Tab, TabGroup, UnplacedTab } from '@/shared/records'
 import { asLeftAt } from '@/store/tabs/asLeftAt'
 import type { TabHistoryEntry } from '@/store/tabs/TabHistoryEntry'
+import { typeAhead } from '@/ui/focus/heldKeys'
 import { TabOperations, placed, withDefaults } from './TabOperations'
 
 declare module '@/services' {
@@ -31,8 +32,10 @@ export const MIN_TAB_WIDTH = 320
 export class TabsService extends TabOperations {
   // Opening
 
+  /** What comes to the front gets the keys that are pressed from now on. */
   async openTab(tab: UnplacedTab, groupId?: string | null, options: OpenTabOptions = {}): Promise<void> {
-    await this.openOrActivate(tab, groupId, options)
+    const open = () => this.openOrActivate(tab, groupId, options)
+    await (staysBehind(tab, options) ? open() : typeAhead(open))
     this.services.events.emit(TAB_OPENED)
   }
 
@@ -55,13 +58,12 @@ export class TabsService extends TabOperations {
     const { openInNewTab = false, shouldActivate } = options
     const previous = this.store.byId(group.activeTab ?? '')
     const opensBeside = openInNewTab || !previous
-    const staysBehind = openInNewTab && !(shouldActivate ?? tab.type === TabType.NEW)
     const openedAt = new Date()
     let next = tab
     await this.run({
       name: 'openTab',
       // The tab was opened behind the others, and must not come to the front when somebody steps through the history.
-      shouldCallForward: !staysBehind,
+      shouldCallForward: !staysBehind(tab, options),
       tab: placed(tab),
       forward: async () => {
         await this._openTab(asLeftAt(openedAt, next), group.id, openInNewTab, shouldActivate)
@@ -82,7 +84,7 @@ export class TabsService extends TabOperations {
     this.activity.ping('openTabWithEvent')
     if (event?.altKey) {
       this.activity.clicked(tab, 'Split')
-      await this.splitRight(tab)
+      await typeAhead(() => this.splitRight(tab))
     } else if (event && this.asksForNewTab(event)) {
       this.activity.clicked(tab, 'Open In New Tab')
       await this.openTab(tab, groupId, { openInNewTab: true })
@@ -281,4 +283,8 @@ export class TabsService extends TabOperations {
     await entry.forward?.()
     this.addToHistory(entry)
   }
+}
+
+function staysBehind({ type }: UnplacedTab, { openInNewTab, shouldActivate }: OpenTabOptions): boolean {
+  return openInNewTab === true && !(shouldActivate ?? type === TabType.NEW)
 }

@@ -7,9 +7,6 @@ import { isTextOnItsWay, returnToText, whenArrived } from './writing'
 /** Milliseconds. If the action has not ended by then, the keys are released, so that a failure never blocks them. */
 const LONGEST_ACTION = 30_000
 
-/** Milliseconds. What an action has opened gets the focus by then. */
-const LONGEST_ARRIVAL = 5000
-
 const held: KeyboardEvent[] = []
 let holders = 0
 /** How many choices have yet to open something. */
@@ -27,7 +24,7 @@ export async function typeAhead<Result>(action: () => Promise<Result>, longestWa
   try {
     return await action()
   } finally {
-    void arrival().then(release)
+    void whenArrived().then(release)
   }
 }
 
@@ -56,7 +53,7 @@ export function giveToText(key: KeyboardEvent): boolean {
   if (!isBehindOthers && returnToText()) return true
   if (!isBehindOthers && !isTextOnItsWay()) return false
   holdKey(key)
-  void whenArrived().then(holdKeys(LONGEST_ARRIVAL))
+  void whenArrived().then(holdKeys(LONGEST_ACTION))
   return true
 }
 
@@ -112,7 +109,9 @@ async function pressHeldKeys(): Promise<void> {
     const next = held.shift()!
     pressAgain(next)
     // Editors read a letter from the page in this pause. Nothing else can come between two of them.
-    await (letterOf(next) === null ? reaction() : nextTick())
+    if (letterOf(next) === null) await reaction()
+    // What a letter opens, such as the field after "[[", has the focus some steps later.
+    else for (let step = 0; step < 3; step++) await nextTick()
   }
   isPressing = false
   if (holders > 0) return
@@ -120,10 +119,8 @@ async function pressHeldKeys(): Promise<void> {
   window.removeEventListener('pointerdown', writeHeldKeys, { capture: true })
 }
 
+/** Before the text is there they would be lost, or mean something else. */
 function writeHeldKeys(): void {
+  if (isTextOnItsWay()) return
   for (const key of held.splice(0)) pressAgain(key)
-}
-
-function arrival(): Promise<void> {
-  return Promise.race([whenArrived(), new Promise<void>(resolve => setTimeout(resolve, LONGEST_ARRIVAL))])
 }

@@ -1,4 +1,4 @@
-import { computed, shallowReactive, shallowRef } from 'vue'
+import { computed, shallowReactive, shallowRef, watch } from 'vue'
 import { isBelowLayer } from '../layers/layerStack'
 import { fieldAt, isWriting } from './fields'
 
@@ -14,7 +14,7 @@ import { fieldAt, isWriting } from './fields'
  * `heldKeys.ts` keeps what is typed while a page or dialog is still opening.
  */
 
-/** The text of an open page, as its editor describes it. */
+/** The text of an open page, as its editor describes it. One that is not drawn has no element. */
 export interface PageText {
   element: () => HTMLElement | undefined
   /** Whether its tab is the active one. */
@@ -176,18 +176,23 @@ export function returnFocus(place: HTMLElement | null): void {
   if (!wasLeft.value) returnToText()
 }
 
-/** Resolves when an action has led to a place for writing: a field, a dialog or the text of the active tab. */
+/**
+ * Resolves when an action has led to a place for writing: a field, a dialog or the text of the active tab. A text that
+ * takes no caret is there once it is shown.
+ */
 export async function whenArrived(): Promise<void> {
   // Dialogs and fields that focus themselves do so in this pause.
   await new Promise(resolve => setTimeout(resolve))
   if (isBelowLayer(document.body) || isWriting() || returnToText() || !isTextOnItsWay()) return
   await new Promise<void>(resolve => {
-    const listening = new AbortController()
-    const arrive = ({ target }: FocusEvent): void => {
-      if (!fieldAt(target)) return
-      listening.abort()
+    const arrive = (): void => {
+      document.removeEventListener('focusin', enter)
+      stop()
       resolve()
     }
-    document.addEventListener('focusin', arrive, { signal: listening.signal })
+    const enter = ({ target }: FocusEvent): void => void (fieldAt(target) && arrive())
+    const stop = watch(isTextOnItsWay, arrive)
+    document.addEventListener('focusin', enter)
   })
+  return whenArrived()
 }
