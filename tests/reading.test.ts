@@ -12,15 +12,15 @@ let page: Page
 
 const lines = (from: number, to: number) => Array.from({ length: to - from }, (_, at) => `line${from + at}`)
 const rows = lines(100, 200).map(line => `| ${line} | a |`)
-const text = [...lines(0, 100), '', '| a | b |', '|---|---|', ...rows, '', '![](tall.svg)', ...lines(200, 500)].join(
-  '\n',
-)
+const table = ['', '| a | b |', '|---|---|', ...rows, '']
+const text = [...lines(0, 100), ...table, '![](tall.svg)', '## Below', ...lines(200, 500)].join('\n')
 
 beforeAll(async () => {
   const tall = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="2500"><rect width="9" height="2500"/></svg>'
-  const titles = ['Opened', 'Clicked', 'Left', 'Archived', 'Sought', 'Chosen', 'Followed']
+  const titles = ['Opened', 'Clicked', 'Left', 'Archived', 'Sought', 'Chosen', 'Followed', 'Linked']
   const pages = Object.fromEntries(titles.map(title => [`${title}.md`, text]))
-  application = await startApplication({ files: { ...pages, 'Links.md': 'See [[Followed]]', 'tall.svg': tall } })
+  const links = 'See [[Followed]] and [[Linked#Below]]'
+  application = await startApplication({ files: { ...pages, 'Links.md': links, 'tall.svg': tall } })
   page = application.page
   await openFirstVault(page)
   await exposeServices(page)
@@ -136,4 +136,12 @@ test('whoever has read on after a click comes back to where they read', async ()
   await page.waitForFunction(() => document.title.startsWith('Clicked'))
   await page.waitForSelector('.ProseMirror:focus')
   expect(await scrolled()).toBe(left)
+})
+
+test('a link brings its heading to the upper edge, where no picture above that loads later can push it away', async () => {
+  await find('Links')
+  await page.click('.ProseMirror .inline-document-link ::-p-text(Linked)')
+  await page.waitForFunction(() => document.title.startsWith('Linked'))
+  const { y } = await boxOf(page, '#editor-wrapper')
+  await eventually(async () => expect((await boxOf(page, '.ProseMirror h2')).y).toBeCloseTo(y, 0))
 })
