@@ -47,6 +47,11 @@ test.each([
       '<vue-document title="Ann\'s > i" id="j"></vue-document><inline-document-link title="k id=l><p>m</p><!-- n',
     shown: '<p>e g</p><inline-document-link></inline-document-link><p>m</p>',
   },
+  {
+    name: 'signs that would become a tag where another one is left out',
+    stored: '<p><<x-new>img src=a onerror=b></p>',
+    shown: '<p>&lt;img src=a onerror=b></p>',
+  },
 ])('of a published page, $name', ({ stored, shown }) => {
   expect(toPublicContent(stored).parts.join('')).toBe(shown)
 })

@@ -107,7 +107,8 @@ class PublicPage {
   /** An image in a line of text is stored as markdown, with the path of its file. It becomes an element. */
   addText(text: string): void {
     if (this.hiddenIn) return
-    if (this.codeDepth > 0 || !mayHoldAddress.test(text)) return void (this.part += text)
+    // Beside a tag that is left out, a lone "<" would begin another one.
+    if (this.codeDepth > 0 || !mayHoldAddress.test(text)) return void (this.part += text.replaceAll('<', '&lt;'))
     const line = decodeHTML(text)
     const definition = readDefinition(line)
     if (definition && !webAddress(definition.href)) return
