@@ -123,6 +123,7 @@ test('the page is found by its text, moved, shared and archived', async () => {
   await phone.turn()
   await phone.swipeUp('Duplicate', 150)
   await phone.tap('Archive')
+  await phone.sees('Its public address ends for good.')
   await phone.turn()
   await phone.sees('This folder is empty')
 

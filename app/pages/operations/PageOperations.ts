@@ -5,6 +5,7 @@ import type { AppServices } from '@/services'
 import { DatabaseOperation, PageStatus, StatusCategoryColor, TabType, ViewType } from '@/shared/constants'
 import { createTaskDateObject, extractDate } from '@/shared/dates'
 import { templateOfNow } from '@/shared/pageHtml/templateDates'
+import { publicationOf } from '@/shared/publication'
 import type { Document, ViewDefinition, ViewRule, ViewRuleGroup } from '@/shared/records'
 import { namedModals } from '@/ui/namedScreens'
 import { useDocumentStore, useFolderStore, useVaultStore, type NewPage } from '@/store'
@@ -78,10 +79,13 @@ export class PageOperations {
   }
 
   async archivePage(page: PageWithId): Promise<void> {
-    await this.services.tabs.closeTabsByEntityId(page.id)
+    const { tabs, utils } = this.services
+    const wasPublic = publicationOf(useDocumentStore().byId(page.id) ?? {}) !== null
+    if (!utils.isMobile) await tabs.closeTabsByEntityId(page.id)
     await this.update({ id: page.id, archived: true })
     this.track(page.id, 'archive')
-    this.services.utils.showMiscNotification('Page Archived')
+    if (wasPublic) utils.showMiscNotification('Page Archived', { description: 'Its public address ends for good.' })
+    else if (!utils.isMobile) utils.showMiscNotification('Page Archived')
   }
 
   async restorePage(page: PageWithId): Promise<void> {
