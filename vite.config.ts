@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import { basename, dirname } from 'node:path'
+import { basename, dirname, relative } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import { build } from 'esbuild'
@@ -78,12 +78,39 @@ function listOfflineFiles(): Plugin {
   }
 }
 
+/** What published pages with a diagram load. The window's own renderer would bring the whole window along. */
+function bundleDiagrams(): Plugin {
+  return {
+    name: 'bundle-diagrams',
+    generateBundle: {
+      // Behind `listOfflineFiles`: without a network there are no published pages.
+      order: 'post',
+      async handler() {
+        const { outputFiles } = await build({
+          entryPoints: { diagrams: inRoot('app/editor/embeds/mermaid/drawPublished.ts') },
+          outdir: inRoot('.'),
+          chunkNames: 'assets/diagrams-[hash]',
+          bundle: true,
+          splitting: true,
+          format: 'esm',
+          target: 'esnext',
+          minify: true,
+          write: false,
+        })
+        for (const { path, contents } of outputFiles) {
+          this.emitFile({ type: 'asset', fileName: relative(inRoot('.'), path), source: contents })
+        }
+      },
+    },
+  }
+}
+
 function preload(as: string, href: string): HtmlTagDescriptor {
   return { tag: 'link', attrs: { rel: 'preload', as, crossorigin: true, href } }
 }
 
 export default defineConfig({
-  plugins: [vue(), inlineBootScript(), nameFirstFiles(), nameBackend(), listOfflineFiles()],
+  plugins: [vue(), inlineBootScript(), nameFirstFiles(), nameBackend(), listOfflineFiles(), bundleDiagrams()],
   resolve: { alias: { '@': inRoot('app') } },
   worker: {
     format: 'es',

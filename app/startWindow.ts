@@ -1,7 +1,6 @@
 import { createPinia } from 'pinia'
 import { computed, createApp } from 'vue'
 import App from './App.vue'
-import { publishedPath } from './boot/phoneConfig'
 import type { WorkerThreads } from './bus/startWorkers'
 import { createServices } from './createServices'
 import { runsInBrowser } from './shared/platform'
@@ -47,7 +46,7 @@ export async function startWindow(threads: WorkerThreads): Promise<{ opened: Pro
   await services.router.isReady()
   app.mount('#app')
   services.readiness.markReady()
-  if (runsInBrowser(services.config) && !publishedPath.test(location.pathname)) {
+  if (runsInBrowser(services.config)) {
     // It would hold up the first page.
     opened.then(keepForOffline).catch((error: unknown) => console.warn('Not kept for offline use', error))
   }

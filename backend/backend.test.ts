@@ -329,11 +329,12 @@ test('a browser may keep the pictures of its account, and no others', async () =
   expect(await askAs('same-origin', `${image}?dataStamp=now`)).toEqual([
     ...[200, 'private, max-age=31536000, immutable', null],
   ])
-  // Bytes without a name may change, the desktop's window cannot have them forgotten, and what is published may be withdrawn.
+  // Bytes without a name may change, and the desktop's window cannot have them forgotten.
   expect(await askAs('same-origin', image)).toEqual([200, 'no-store', '*'])
   expect(await askAs('same-origin', `${image}?dataStamp=before`)).toEqual([404, 'no-store', '*'])
   expect(await askAs('cross-site', `${image}?dataStamp=now`)).toEqual([200, 'no-store', '*'])
-  expect(await askAs('same-origin', 'images/sharing/kept/x?dataStamp=now')).toEqual([200, 'no-store', '*'])
+  // What is published may be withdrawn, so browsers ask each time.
+  expect(await askAs('same-origin', 'images/sharing/kept/x?dataStamp=now')).toEqual([200, 'private, no-cache', '*'])
 })
 
 test('a published page shows what it holds and no more, until it is withdrawn', async () => {
@@ -386,8 +387,16 @@ test('a published page shows what it holds and no more, until it is withdrawn', 
     folders: [],
     documents: [{ id: 'page', sharingUuid: 's' }],
   })
-  const fetchImage = (path: string) =>
-    fetch(`${backend.url}/api/${path}`, { headers: { Authorization: `Bearer ${owner.credentials.accessToken}` } })
+  const read = async () => {
+    const answer = await fetch(`${backend.url}/d/s`)
+    return { status: answer.status, text: await answer.text() }
+  }
+  expect(await read()).toEqual({ status: 200, text: expect.stringContaining('Private document') as string })
+  expect((await read()).text).not.toMatch(/Salaries|her pay|Dismissal|with Bo|unasked|Ann/)
+  const fetchImage = (path: string, headers = {}) =>
+    fetch(`${backend.url}/api/${path}`, {
+      headers: { Authorization: `Bearer ${owner.credentials.accessToken}`, ...headers },
+    })
   const answers = ['shown', 'named', 'other', 'Ann'].map(
     async id => (await fetchImage(`images/sharing/s/${id}`)).status,
   )
@@ -397,9 +406,16 @@ test('a published page shows what it holds and no more, until it is withdrawn', 
     return (await (await fetchImage(path)).arrayBuffer()).byteLength
   })
   expect(await Promise.all(sizes)).toEqual([photo.length, 4])
+  // A browser that has the picture is told that it may go on showing it.
+  const kept = { 'If-None-Match': (await fetchImage('images/sharing/s/shown')).headers.get('etag')! }
+  expect((await fetchImage('images/sharing/s/shown', kept)).status).toBe(304)
 
   await ask(owner, 'PUT v/documents/page', { sharingUuid: null })
-  expect([(await see('sharing/documents/s')).status, (await see('images/sharing/s/shown')).status]).toEqual([404, 404])
+  expect([
+    (await see('sharing/documents/s')).status,
+    (await fetchImage('images/sharing/s/shown', kept)).status,
+  ]).toEqual([404, 404])
+  expect(await read()).toEqual({ status: 404, text: expect.stringContaining('Nothing is published here') as string })
 })
 
 test('the feed proxy follows redirects where private addresses are allowed', async () => {

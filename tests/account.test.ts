@@ -170,14 +170,14 @@ test('a published page is there for anybody, until it is unpublished', async () 
   const shows = (text: string) =>
     eventually(async () => {
       await visitor.goto(address)
-      await visitor.waitForSelector('.shared-frame h1')
+      await visitor.waitForSelector('h1')
       expect(await visitor.evaluate(() => document.body.innerText)).toContain(text)
     })
   await shows('To the moon and back')
   await showsImage(visitor)
-  // Readers don't get the whole application.
-  expect(await visitor.evaluate(() => navigator.serviceWorker.getRegistrations())).toEqual([])
-  expect(await countSheets(visitor, 'article')).toBeGreaterThan(3)
+  // Readers don't get the application.
+  expect(await visitor.evaluate(() => document.scripts.length)).toBe(0)
+  expect(await countSheets(visitor, 'main')).toBeGreaterThan(3)
   expect(await countSheets(web, '.page-column')).toBeGreaterThan(3)
   await click(desktop, 'Unpublish')
   await shows('Nothing is published here')

@@ -14,6 +14,7 @@ import { withoutTokens } from '@/shared/pageHtml/withoutTokens'
 import { answerQuickadd } from '@/shared/quickAdd/answerQuickadd'
 import { parseQuickAddText } from '@/shared/quickAdd/parseQuickAddText'
 import { toPublicContent } from '../backend/sharing/toPublicContent'
+import { writePublicPage } from '../backend/sharing/writePublicPage'
 import { parseFileContent } from '../host/files/frontMatter'
 import { deserializeMetadata } from '../host/files/readHeader'
 import { EntityStorage } from '../workers/markdown/entityIndex/EntityStorage'
@@ -33,7 +34,10 @@ const readers: Record<string, (text: string) => unknown> = {
   'the attributes of an element': readAttributes,
   'a page for other programs': text => toOrdinaryHtml(text),
   'a page without tokens': text => withoutTokens(`${text} token=`),
-  'a published page': toPublicContent,
+  'a published page': text => {
+    const content = toPublicContent(text).parts.join('')
+    writePublicPage({ id: '', title: '', content, documents: [], events: [] }, new Map())
+  },
   'the header of a file': text => parseFileContent(`---\n${text}\n---\na`),
   'the date in a header': text => deserializeMetadata({ start: text }),
   'what is typed into a task': text => parseQuickAddText(text, new Date()),

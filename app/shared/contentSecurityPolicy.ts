@@ -29,6 +29,7 @@ export function contentSecurityPolicy(page: string, connections: string[]): stri
     .join('; ')
 }
 
-function hashOf(script: string): string {
+/** Names a script or a style that stands in a page. */
+export function hashOf(script: string): string {
   return `'sha256-${bytesToBase64(sha256(toBytes(script)))}'`
 }

@@ -4,7 +4,7 @@
  */
 export function fitPrintedTables(): void {
   window.addEventListener('beforeprint', () => {
-    for (const table of document.querySelectorAll<HTMLElement>(':is(.ProseMirror, .read-only-editor) table')) {
+    for (const table of document.querySelectorAll<HTMLElement>('.ProseMirror table')) {
       table.classList.add('measured')
       const letter = parseFloat(getComputedStyle(table).fontSize)
       table.style.setProperty('--least-width', String(table.offsetWidth / letter))

@@ -90,3 +90,17 @@ test('of two published pages of one name, a link leads to the one whose file it 
   const found = publications.pagesAt(publications.find('documents', 's index')!, ['Trip.md', 'Trip%201.md'])
   expect([...found.values()]).toEqual(['s trip null', 's trip 1'])
 })
+
+test('a published folder lists those folders that lead to a page', async () => {
+  const { storage, records } = await openRecords()
+  const folders = { site: null, trips: 'site', rome: 'trips', photos: 'site', hidden: 'site' }
+  const asRecord = ([id, parentId]: [string, string | null]) => ({
+    ...{ id, parentId },
+    sharingUuid: id === 'hidden' ? null : id,
+  })
+  records.create(scope, 'projects', Object.entries(folders).map(asRecord))
+  const pages = ['rome', 'hidden'].map(id => ({ id, projectId: id, sharingUuid: `page in ${id}` }))
+  records.create(scope, 'documents', pages)
+  const publications = new Publications(storage, { revokeAccess: () => undefined })
+  expect(publications.foldersIn(publications.find('projects', 'site')!).map(({ id }) => id)).toEqual(['trips'])
+})

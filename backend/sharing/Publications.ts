@@ -156,9 +156,23 @@ export class Publications {
     )
   }
 
-  linksIn({ userId, vaultId, id }: Publication, kind: SharedKind): PublicLink[] {
-    const where = 'WHERE userId = ? AND vaultId = ? AND kind = ? AND parentId = ?'
-    return this.links(where, userId, vaultId, kind, id)
+  pagesIn({ userId, vaultId, id }: Publication): PublicLink[] {
+    return this.links("WHERE userId = ? AND vaultId = ? AND kind = 'documents' AND parentId = ?", userId, vaultId, id)
+  }
+
+  /** Those that lead to a page. In a folder of pictures there is nothing to read. */
+  foldersIn({ userId, vaultId, id }: Publication): PublicLink[] {
+    return this.links(
+      `WHERE userId = ? AND vaultId = ? AND kind = 'projects' AND parentId = ? AND id IN (
+         WITH RECURSIVE
+           public AS MATERIALIZED (
+             SELECT kind, id, parentId FROM shares WHERE userId = ? AND vaultId = ? AND link IS NOT NULL),
+           filled (id) AS (
+             SELECT parentId FROM public WHERE kind = 'documents'
+             UNION SELECT parentId FROM filled JOIN public USING (id) WHERE kind = 'projects')
+         SELECT id FROM filled)`,
+      ...[userId, vaultId, id, userId, vaultId],
+    )
   }
 
   /** A page can link others by the paths of their files. Answers the public address of each that is published. */

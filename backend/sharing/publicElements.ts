@@ -10,7 +10,7 @@ type PublicAttributes = (stored: Attributes) => Attributes
 const ownImage = new RegExp(`${apiRoot}/[^/]+/images/`)
 
 export function webAddress(address = ''): string | undefined {
-  return /^(?:https?|mailto):/i.test(address) && !ownImage.test(address) ? address : undefined
+  return /^(?:https?|mailto|tel):/i.test(address) && !ownImage.test(address) ? address : undefined
 }
 
 const none: PublicAttributes = () => ({})

@@ -169,4 +169,6 @@ export const schemaSteps = [
   `PRAGMA writable_schema = ON;
    UPDATE sqlite_schema SET sql = replace(sql, ' REFERENCES accounts ON DELETE CASCADE', '') WHERE name = 'imageBytes';
    PRAGMA writable_schema = RESET;`,
+  // Works out anew what is public of all pages, now with phone numbers.
+  `UPDATE shares SET link = '' WHERE link IS NOT NULL;`,
 ]
