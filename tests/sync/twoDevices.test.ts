@@ -68,6 +68,15 @@ test('of the same words both versions stay in the page, and one is a version; ot
   await expect.poll(() => laptop.files()['plan.md'], patiently).toContain('later offline')
 })
 
+test('a choice of when a vault reminds reaches the host of the other device', async () => {
+  const { laptop, phone } = await start()
+  const preferences = { reminders: { tasksInCalendarConfig: [] } }
+  await laptop.window.save('', 'vaults', { id: vaultId, preferences })
+  const told = () => phone.window.sentTo('deviceService notification:updateLocalConfig').at(-1)
+  const chosen = { id: 'tasksInCalendarConfig', defaultReminders: [] }
+  await expect.poll(told, patiently).toMatchObject({ change: expect.arrayContaining([chosen]) as object[] })
+})
+
 test('connections that are made anew never look like a lost network', async () => {
   const { phone } = await start()
   await phone.synced()

@@ -5,6 +5,8 @@ import type { RecordStatus } from './pages'
 export interface VaultPreferences {
   /** The page whose content every new daily page starts with. */
   myDayTemplateId?: string | null
+  /** How long before their start tasks and events remind on all devices, by the names of their local settings. */
+  reminders?: Record<string, { method: 'popup'; minutes: number }[]>
   [name: string]: unknown
 }
 

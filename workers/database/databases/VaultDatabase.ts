@@ -187,7 +187,10 @@ export class VaultDatabase extends Database {
   private async initializeNotifications(): Promise<void> {
     const { Integrations, LocalConfig } = this.context.$deviceService
     try {
-      const [integrations, localConfig] = await Promise.all([Integrations.list(this.name), LocalConfig.list(this.name)])
+      const [integrations, localConfig] = await Promise.all([
+        Integrations.list(this.name),
+        LocalConfig.listForHost(this.name),
+      ])
       const settings = { vaultId: this.name, integrations, localConfig }
       this.context.emit('deviceService', 'notification:initialize', settings)
     } catch (error) {

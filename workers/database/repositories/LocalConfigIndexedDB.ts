@@ -10,8 +10,18 @@ export class LocalConfigIndexedDB extends BaseIndexedDB<LocalConfig> {
   override entity = 'vaultConfig'
 
   override async postprocessEntity(vaultId: string, settings: LocalConfig[]): Promise<void> {
-    if (!this.isDesktop || !settings.some(({ id }) => reminderSettings.includes(id))) return
-    const change = await this.list(vaultId)
+    if (settings.some(({ id }) => reminderSettings.includes(id))) await this.tellHost(vaultId)
+  }
+
+  async tellHost(vaultId: string): Promise<void> {
+    if (!this.isDesktop) return
+    const change = await this.listForHost(vaultId)
     this.context.emit('deviceService', 'notification:updateLocalConfig', { vaultId, change })
+  }
+
+  /** The reminders that were chosen for the vault, maybe on another device, stand before those that are stored here. */
+  async listForHost(vaultId: string): Promise<LocalConfig[]> {
+    const chosen = Object.entries(this.vault(vaultId)?.preferences?.reminders ?? {})
+    return [...chosen.map(([id, defaultReminders]) => ({ id, defaultReminders })), ...(await this.list(vaultId))]
   }
 }

@@ -29,12 +29,13 @@ export class VaultsIndexedDB extends ConfigRepository<Vault> {
   }
 
   /** The record may have changed again since: a vault that is back in its folder must not leave that late. */
-  private async follow({ type, key }: ChangeRecord<Vault>): Promise<void> {
-    const { vaults, cloud } = this.context.$deviceService
+  private async follow({ type, key, mods }: ChangeRecord<Vault>): Promise<void> {
+    const { vaults, cloud, LocalConfig } = this.context.$deviceService
     if (type === ChangeType.DELETE) return vaults.remove(key)
     const vault = await this.retrieve('', key)
     if (!vault) return
     await vaults.keepUp(vault)
     await cloud.followVault(key)
+    if (mods && 'preferences' in mods) await LocalConfig.tellHost(key)
   }
 }

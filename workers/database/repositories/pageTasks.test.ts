@@ -68,3 +68,16 @@ test('the host hears at once how long before a task it shall remind', async () =
     expect(window.sentTo('deviceService notification:updateLocalConfig')).toMatchObject([{ change: [setting] }]),
   )
 })
+
+test('how long before a task the vault reminds counts more than what this device has stored', async () => {
+  const later = [{ method: 'popup', minutes: 30 }]
+  await window.save(vault.id, 'localConfig', { id: 'tasksInCalendarConfig', defaultReminders: later })
+  await window.save('', 'vaults', { id: vault.id, preferences: { reminders: { tasksInCalendarConfig: [] } } })
+  const told = (defaultReminders: object[]) => ({ change: [{ id: 'tasksInCalendarConfig', defaultReminders }] })
+  await vi.waitFor(() =>
+    expect(window.sentTo('deviceService notification:updateLocalConfig')).toMatchObject([
+      told(later),
+      { change: [told([]).change[0], told(later).change[0]] },
+    ]),
+  )
+})
