@@ -118,7 +118,10 @@ test('choices act at once and are the same after a restart', async () => {
   await application.page.locator('::-p-text(Open settings)').click()
   await press('Escape')
   await application.page.locator('::-p-text(Open settings)').click()
-  await press('Control', 'Shift', 'y')
+  // Texts keep the first two.
+  await press('b')
+  await press('Control', 'c')
+  await press('Control', 'b')
 
   await openTab('Overview')
   await typeInto('#vault-name', 'Garden')
@@ -128,9 +131,10 @@ test('choices act at once and are the same after a restart', async () => {
   await application.page.waitForSelector('html.theme-light [aria-label="Vault Garden"]')
   await eventually(async () => expect(await sidebar()).toEqual(['Archive', 'Active', 'All Pages']))
   expect(await application.page.evaluate('hostBridge.store.get("quickCaptureOptions.allowQuickCapture")')).toBe(false)
-  // The old keys would open what the new ones then close.
+  // The old keys would open what the new ones then close. Without a choice, the new ones would make bold text.
+  await application.page.waitForSelector('.ProseMirror:focus')
   await press('Control', ',')
-  await press('Control', 'Shift', 'y')
+  await press('Control', 'b')
   await application.page.waitForSelector(settings)
   await closeSettings()
 })

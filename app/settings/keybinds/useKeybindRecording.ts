@@ -1,5 +1,7 @@
 import { onBeforeUnmount, shallowRef } from 'vue'
 import { useServices } from '@/services'
+import { isOfList } from '@/shell/shortcuts/keybindClashes'
+import type { KeybindRecording } from '@/shell/shortcuts/keybinds'
 import { isModifier } from '@/shell/shortcuts/keyNames'
 
 /** Takes the next combination that is pressed as the keybind of an action. */
@@ -23,11 +25,19 @@ export function useKeybindRecording() {
     if (!alias || !recorded) return
     const isModifierHeld = shortcutsManager.parseKeySet(event, false).length > 1
     if (isModifierHeld) return
+    if (recorded.keySet.every(isModifier)) return stop()
+    // It waits for others.
+    if (isKeptByTexts(alias, recorded)) return
 
     stop()
-    if (recorded.keySet.every(isModifier)) return
     shortcutsManager.setCustomKeybinds(alias, recorded)
     tracking.trackEventV2('Settings', { action: 'Change Keybind', source: alias, sourceMeta: recorded.keybind })
+  }
+
+  /** Without Ctrl, Alt or Super, most keys write, erase or move the caret. Only a list has another use for them. */
+  function isKeptByTexts(alias: string, { isForTexts, keySet }: KeybindRecording): boolean {
+    const isPlain = !keySet.some(name => /^(?:ctrl|alt|meta|f\d+)$/.test(name))
+    return isForTexts || (isPlain && !isOfList(shortcutsManager.keybinds[alias]?.namespace ?? ''))
   }
 
   function stop(): void {

@@ -1,12 +1,13 @@
 import { shallowRef } from 'vue'
 import type { AppServices } from '@/services'
-import { isWriting } from '@/ui/focus/fields'
+import { hasModifier, isWriting } from '@/ui/focus/fields'
+import { needsBrowser } from '@/ui/focus/pressAgain'
 import { createTooltip } from '@/ui/tooltip/tooltipMarkup'
 import { availableShortcuts } from './availableShortcuts'
 import { QUICK_CAPTURE_ALIAS } from './defaultKeybinds'
-import { pressesFocusedControl, writesText } from './focusedControl'
+import { isKeptByText, pressesFocusedControl } from './focusedControl'
 import { KeybindTable } from './KeybindTable'
-import { asList, wordsOf } from './keybindClashes'
+import { asList, isOfList, wordsOf } from './keybindClashes'
 import type { CustomKeybind, Keybind, KeybindRecording, ShortcutHandler, ShortcutNamespace } from './keybinds'
 import { isKeptByBrowser } from './isKeptByBrowser'
 import { tooltipKeys, tooltipMarkup, tooltipName } from './keyHints'
@@ -40,8 +41,6 @@ const leadToPage = new Set<string>([
   availableShortcuts.MY_DAY_PREVIOUS_DAY,
   availableShortcuts.MY_DAY_TODAY,
 ])
-/** Switched off while somebody writes, since their keys are letters and arrows. */
-const editorInactiveNamespaces = ['review-panel', 'editor-inactive']
 const menus = ['dropdown', 'context-menu']
 /** These keys keep their usual effect even while a keybind is recorded. */
 const unrecordable = ['escape', 'enter', 'shift+enter', 'meta+w', 'ctrl+w', 'meta+q', 'ctrl+q']
@@ -148,7 +147,7 @@ export class ShortcutsManager {
     const passesModals = words.includes(MODAL) || (leadToPage.has(alias) && modalStack.mayLeave())
     if (modalStack.isOpen() && !passesModals) return false
     const isOn = expressions.some(expression => wordsOf(expression).every(word => this.isOn(word)))
-    return isOn && !(isWriting() && words.some(word => editorInactiveNamespaces.includes(word)))
+    return isOn && !(isWriting() && isOfList(namespace))
   }
 
   /** The plain keys of a list must not act through a menu that lies above it. */
@@ -173,23 +172,28 @@ export class ShortcutsManager {
   }
 
   private listen(): void {
+    document.addEventListener('keydown', event => this.handleRecordedKeys(event), { capture: true })
     document.addEventListener('keydown', event => this.handleKeyDown(event))
     document.addEventListener('mouseup', event => this.handleMouseUp(event))
   }
 
-  private handleKeyDown(event: KeyboardEvent): void {
-    // The system has taken the key to write a character, as Linux does with Ctrl+Shift+U.
-    const isTaken = event.isComposing || event.key === 'Process'
-    if (!event.code || isTaken) return
-    if (this.isRecording) return this.recordKeybinds(event)
-    if (event.defaultPrevented || pressesFocusedControl(event) || writesText(event)) return
-    this.fire([...this.enabledFor(this.parseKeySet(event)), ...this.recordedAtPlace(event)], event)
+  /** What the person has recorded comes before the keys of the text, which would use up Ctrl+B. */
+  private handleRecordedKeys(event: KeyboardEvent): void {
+    if (this.isRecording || isTaken(event) || !hasModifier(event) || isKeptByText(event)) return
+    this.fire(this.recordedFor(this.parseKeySet(event)), event)
   }
 
-  /** The keybinds that the person has recorded, maybe on another keyboard, also count for the place of their key. */
-  private recordedAtPlace(event: KeyboardEvent): ShortcutRegistration[] {
-    const enabled = this.enabledFor(keySetOf(event, true, placeOf(event)))
-    return enabled.filter(({ alias }) => alias in this.table.custom)
+  private handleKeyDown(event: KeyboardEvent): void {
+    if (isTaken(event)) return
+    if (this.isRecording) return this.recordKeybinds(event)
+    if (event.defaultPrevented || pressesFocusedControl(event) || isKeptByText(event)) return
+    // What was recorded, maybe on another keyboard, also counts for the place of its key.
+    const atPlace = this.recordedFor(keySetOf(event, true, placeOf(event)))
+    this.fire([...this.enabledFor(this.parseKeySet(event)), ...atPlace], event)
+  }
+
+  private recordedFor(keySet: string[]): ShortcutRegistration[] {
+    return this.enabledFor(keySet).filter(({ alias }) => alias in this.table.custom)
   }
 
   private enabledFor(keySet: string[]): ShortcutRegistration[] {
@@ -248,7 +252,12 @@ export class ShortcutsManager {
     if (focusKeys.includes(keybind)) return this.setRecording(false)
     if (unrecordable.includes(keybind)) return
     stop(event)
-    this.latestRecording.value = { keySet, keybind, keyString: this.createKeyString(keySet) }
+    this.latestRecording.value = {
+      keySet,
+      keybind,
+      keyString: this.createKeyString(keySet),
+      isForTexts: needsBrowser(event),
+    }
     if (keySet.includes('esc')) this.recordingIsOn.value = false
   }
 
@@ -306,6 +315,11 @@ export class ShortcutsManager {
     const isKnown = splitKeybind(keybind).every(isKeyName)
     if (alias === QUICK_CAPTURE_ALIAS && isKnown) window.hostBridge?.setQCShortcut(previous, keybind)
   }
+}
+
+/** The system takes some keys to write a character, as Linux does with Ctrl+Shift+U. */
+function isTaken({ code, isComposing, key }: KeyboardEvent): boolean {
+  return !code || isComposing || key === 'Process'
 }
 
 function stop(event: Event): void {

@@ -1,4 +1,5 @@
 import { fieldAt, hasModifier } from '@/ui/focus/fields'
+import { needsBrowser } from '@/ui/focus/pressAgain'
 
 const controls = 'button, a[href], select, summary, [role="button"], [role="menuitem"], [role="option"], [role="tab"]'
 
@@ -8,7 +9,8 @@ export function pressesFocusedControl(event: KeyboardEvent): boolean {
   return isPress && event.target instanceof Element && event.target.closest(controls) !== null
 }
 
-/** Whatever a letter is bound to, in a text it is written. */
-export function writesText(event: KeyboardEvent): boolean {
-  return event.key.length === 1 && !hasModifier(event) && fieldAt(event.target) !== null
+/** Whatever they are bound to, in a text a letter is written, and Ctrl+Z undoes. */
+export function isKeptByText(event: KeyboardEvent): boolean {
+  const isLetter = event.key.length === 1 && !hasModifier(event)
+  return (isLetter || needsBrowser(event)) && fieldAt(event.target) !== null
 }

@@ -19,6 +19,13 @@ export function wordsOf(expression: string): string[] {
   return expression.split('&').map(word => word.trim())
 }
 
+/** The keys of lists are letters and arrows, so they are switched off while somebody writes. */
+export function isOfList(namespace: string | string[]): boolean {
+  return asList(namespace)
+    .flatMap(wordsOf)
+    .some(word => word === 'review-panel' || word === 'editor-inactive')
+}
+
 /** Whether one press could mean both. */
 export function canClash(keybind: Keybind, other: Keybind): boolean {
   return screens.some(screen => isOn(screen, keybind) && isOn(screen, other))

@@ -46,6 +46,8 @@ export interface CustomKeybind {
 /** A combination as it was pressed. */
 export interface KeybindRecording extends CustomKeybind {
   keySet: string[]
+  /** In every text they copy, cut, paste, select all, undo or redo. */
+  isForTexts: boolean
 }
 
 export type ShortcutHandler = (event?: Event) => unknown

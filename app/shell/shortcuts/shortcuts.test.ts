@@ -47,7 +47,7 @@ beforeEach(() => {
   const addListener = vi.spyOn(document, 'addEventListener')
   return () => {
     // Removes the manager's listeners, which otherwise stay for as long as the window.
-    for (const [kind, listener] of addListener.mock.calls) document.removeEventListener(kind, listener)
+    for (const added of addListener.mock.calls) document.removeEventListener(...added)
     addListener.mockRestore()
   }
 })
@@ -203,14 +203,32 @@ test('Tab leads on, also while a keybind is recorded', () => {
   expect([press('tab').defaultPrevented, manager.recording, manager.isRecording]).toEqual([false, null, false])
 })
 
-test('a letter that was recorded as a keybind is still written in a text', () => {
+test('a recorded keybind comes before the keys of the text, and the built-in ones after them', () => {
   const manager = createManager()
-  const { OPEN_SETTINGS } = manager.availableShortcuts
-  manager.registerShortcut(OPEN_SETTINGS, vi.fn())
-  manager.setCustomKeybinds(OPEN_SETTINGS, { keybind: 'b', keyString: 'keyb' })
-  const field = document.body.appendChild(document.createElement('input'))
-  expect([press('b', field), press('b')].map(event => event.defaultPrevented)).toEqual([false, true])
+  const { NEW_DOCUMENT, TOGGLE_SIDEBAR } = manager.availableShortcuts
+  const [toggle, makeBold] = [vi.fn(), vi.fn((event: Event) => event.preventDefault())]
+  manager.enableNamespace('sidebar')
+  manager.registerShortcut([TOGGLE_SIDEBAR, NEW_DOCUMENT], toggle)
+  manager.setCustomKeybinds(TOGGLE_SIDEBAR, { keybind: 'ctrl+b', keyString: '' })
+  const text = document.body.appendChild(document.createElement('textarea'))
+  text.addEventListener('keydown', makeBold)
+  press('ctrl+b', text)
+  expect([toggle.mock.calls.length, makeBold.mock.calls.length]).toEqual([1, 0])
+  press('ctrl+n', text)
+  expect([toggle.mock.calls.length, makeBold.mock.calls.length]).toEqual([1, 1])
 })
+
+test.each(['b', 'ctrl+z', 'ctrl+shift+v'])(
+  'in a text, %s does what it always does, also when it was recorded',
+  keybind => {
+    const manager = createManager()
+    const { OPEN_SETTINGS } = manager.availableShortcuts
+    manager.registerShortcut(OPEN_SETTINGS, vi.fn())
+    manager.setCustomKeybinds(OPEN_SETTINGS, { keybind, keyString: '' })
+    const field = document.body.appendChild(document.createElement('input'))
+    expect([press(keybind, field), press(keybind)].map(event => event.defaultPrevented)).toEqual([false, true])
+  },
+)
 
 test('keybinds travel as one line of text, and nothing else does', () => {
   const manager = createManager()

@@ -27,8 +27,8 @@ export function isShortcut(event: KeyboardEvent): boolean {
 
 /** Copy, paste, cut, select all, undo and redo. */
 export function needsBrowser(event: KeyboardEvent): boolean {
-  const { ctrlKey, metaKey, altKey } = event
-  return (ctrlKey || metaKey) && !altKey && /^[acvxyz]$/.test(plainKeyOf(event))
+  const { ctrlKey, metaKey, altKey, shiftKey } = event
+  return (ctrlKey || metaKey) && !altKey && (shiftKey ? /^[vz]$/ : /^[acvxyz]$/).test(plainKeyOf(event))
 }
 
 /** Direction and distance, as `Selection.modify` takes them. Null for a key that does not move the caret. */
