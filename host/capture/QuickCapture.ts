@@ -18,6 +18,7 @@ const LOOK_AGAIN = 1000
 export class QuickCapture {
   private panel: Panel | null = null
   private isShowing = false
+  private keys: string[] = []
   private readonly changes = new KeyedQueue()
   private onPrepared!: () => void
   /** Resolves when the keys for this window may be bound: it is ready and hidden, or is made only when it is wanted. */
@@ -41,6 +42,19 @@ export class QuickCapture {
     }
     if (isUnseen && appWindows.main) await this.inTurn('Create the window', () => this.open())
     this.onPrepared()
+  }
+
+  /** While it is switched off, its keys belong to the other programs. */
+  bindKeys(keys = this.keys): Promise<void> {
+    const { appWindows, shell, store } = this.host
+    this.keys = keys
+    return this.changes.run('keys', async () => {
+      // Bound earlier, they would bring no window yet, and the letters after them would go to the program in front.
+      await this.prepared
+      const wanted = isSwitchedOn(store, ALLOWED) ? this.keys : []
+      const result = await shell.bindShortcut(wanted, () => void this.showQuickCapture('Shortcut'))
+      if (result === 'taken') appWindows.main?.send('shortcut-taken')
+    })
   }
 
   /** Hides it when it is showing. While another program has the focus, the keys give it back. */

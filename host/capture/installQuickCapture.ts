@@ -1,8 +1,7 @@
 import { memoize } from 'lodash-es'
 import type { Host, PlatformFlags } from '../Host'
-import { isSwitchedOn } from '../settings/isSwitchedOn'
 import type { ShellWindow } from '../shell/DesktopShell'
-import { ALLOWED, QuickCapture } from './QuickCapture'
+import { QuickCapture } from './QuickCapture'
 
 /** Milliseconds, in which the main window has the machine to itself. */
 const CREATION_DELAY = 3000
@@ -41,22 +40,14 @@ export function createSubWindows(host: Host): void {
 }
 
 export function registerQuickCaptureShortcut(host: Host): void {
-  const { requests, shell, store, platform } = host
-
-  function onPress(): void {
-    if (isSwitchedOn(store, ALLOWED)) void quickCaptureOf(host).showQuickCapture('Shortcut')
-  }
-
-  requests.register('application:setQCShortcut', async ({ next }, sender) => {
-    // Bound earlier, the keys would bring no window yet, and the letters after them would go to the program in front.
-    await quickCaptureOf(host).prepared
-    const result = await shell.bindShortcut(keysOf(next, platform), onPress)
-    if (result === 'taken' && isSwitchedOn(store, ALLOWED)) sender.send('shortcut-taken')
-  })
+  host.requests.register('application:setQCShortcut', ({ next }) =>
+    quickCaptureOf(host).bindKeys(keysOf(next, host.platform)),
+  )
 }
 
-/** As in the window's own keybinds, "meta" stands for Ctrl on every system but the Mac. */
+/** Off the Mac "meta" stands for Ctrl, as in the window's own keybinds, and "super" for the key of that name. */
 function keysOf(keybind: string, { isMac }: PlatformFlags): string[] {
   const keys = keybind.split('+').filter(Boolean)
-  return isMac || keys.includes('ctrl') ? keys : keys.map(key => (key === 'meta' ? 'ctrl' : key))
+  const meta = isMac || keys.includes('ctrl') ? 'meta' : 'ctrl'
+  return keys.map(key => (key === 'meta' ? meta : key === 'super' ? 'meta' : key))
 }

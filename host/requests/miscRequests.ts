@@ -1,4 +1,6 @@
 import { fetchWithinLimits } from '@/shared/outside'
+import { quickCaptureOf } from '../capture/installQuickCapture'
+import { ALLOWED } from '../capture/QuickCapture'
 import type { Host } from '../Host'
 import { isOnline } from '../outside/isOnline'
 import { openOutside } from '../outside/openOutside'
@@ -6,7 +8,10 @@ import { openOutside } from '../outside/openOutside'
 export function registerMiscRequests(host: Host): void {
   const { requests, shell, store } = host
 
-  requests.register('store:set', ({ key, value }) => store.set(key, value))
+  requests.register('store:set', ({ key, value }) => {
+    store.set(key, value)
+    if (key === ALLOWED) void quickCaptureOf(host).bindKeys()
+  })
   requests.register('store:delete', key => store.delete(key))
 
   requests.register('crypto:encrypt', async text => {

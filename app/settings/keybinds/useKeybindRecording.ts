@@ -1,12 +1,13 @@
 import { onBeforeUnmount, shallowRef } from 'vue'
 import { useServices } from '@/services'
+import { QUICK_CAPTURE_ALIAS } from '@/shell/shortcuts/defaultKeybinds'
 import { isOfList } from '@/shell/shortcuts/keybindClashes'
 import type { KeybindRecording } from '@/shell/shortcuts/keybinds'
 import { isModifier } from '@/shell/shortcuts/keyNames'
 
 /** Takes the next combination that is pressed as the keybind of an action. */
 export function useKeybindRecording() {
-  const { shortcutsManager, tracking } = useServices()
+  const { config, shortcutsManager, tracking } = useServices()
   const recordingShortcut = shallowRef<string | null>(null)
 
   function toggle(alias: string): void {
@@ -26,12 +27,15 @@ export function useKeybindRecording() {
     const isModifierHeld = shortcutsManager.parseKeySet(event, false).length > 1
     if (isModifierHeld) return
     if (recorded.keySet.every(isModifier)) return stop()
-    // It waits for others.
-    if (isKeptByTexts(alias, recorded)) return
+    // In the window Super is one more Ctrl. For the other programs it is a key of its own.
+    const isSuper = alias === QUICK_CAPTURE_ALIAS && config.os !== 'mac' && recorded.keySet.includes('meta')
+    // The recording goes on, so that others can be pressed at once.
+    if (!isSuper && isKeptByTexts(alias, recorded)) return
 
     stop()
-    shortcutsManager.setCustomKeybinds(alias, recorded)
-    tracking.trackEventV2('Settings', { action: 'Change Keybind', source: alias, sourceMeta: recorded.keybind })
+    const keybind = isSuper ? recorded.keybind.replace('meta', 'super') : recorded.keybind
+    shortcutsManager.setCustomKeybinds(alias, { ...recorded, keybind })
+    tracking.trackEventV2('Settings', { action: 'Change Keybind', source: alias, sourceMeta: keybind })
   }
 
   /** Without Ctrl, Alt or Super, most keys write, erase or move the caret. Only a list has another use for them. */

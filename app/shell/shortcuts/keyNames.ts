@@ -8,6 +8,8 @@ export const normalizedKeyNames: Readonly<Record<string, string>> = {
   ...Object.fromEntries(letters.map(name => [name, `key${name}`])),
   ...Object.fromEntries(digits.map(name => [name, `digit${name}`])),
   esc: 'escape',
+  // Only Quick Capture has it. In the window it is called "meta", and counts as Ctrl.
+  super: 'super',
   '*': 'numpadmultiply',
   plus: 'numpadadd',
   ';': 'semicolon',
