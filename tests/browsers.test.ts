@@ -139,6 +139,23 @@ describe.concurrent.each(browsers)('in $name', ({ name, isMissing }) => {
     expect(await page.evaluate(() => document.body.dataset.copied)).toContain('src="data:image/png;base64,')
   })
 
+  test.sequential('a photo that the browser cannot show says so, and is downloaded', { skip: isMissing }, async () => {
+    const { page } = tab
+    await page.evaluate(() => {
+      const { editor } = document.querySelector('.ProseMirror') as unknown as { editor: Editor }
+      const photo = new File(['of an iPhone'], 'IMG_1.heic', { type: 'image/heic' })
+      editor.chain().focus('end').uploadImage([photo]).run()
+      HTMLAnchorElement.prototype.click = function () {
+        document.body.dataset.saved = this.download
+      }
+    })
+    await tab.sees('can’t be shown by this browser')
+    await tab.click('.missing [aria-label="Download image"]')
+    await vi.waitFor(async () => {
+      expect(await page.evaluate(() => document.body.dataset.saved)).toBe('IMG_1.heic')
+    }, 10_000)
+  })
+
   test.sequential('what a proxy refuses for a moment keeps nobody out for good', { skip: isMissing }, async () => {
     await backend.kill()
     const proxy = createServer((_request, response) => response.writeHead(410).end('Gone'))

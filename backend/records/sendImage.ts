@@ -4,7 +4,7 @@ import { Refusal } from '../http/Refusal'
 import type { Scope } from './Records'
 
 const imageTypes = new Map([
-  ...['png', 'jpeg', 'gif', 'webp', 'avif', 'bmp'].map(ext => [ext, `image/${ext}`] as const),
+  ...['png', 'jpeg', 'gif', 'webp', 'avif', 'bmp', 'heic'].map(ext => [ext, `image/${ext}`] as const),
   ['jpg', 'image/jpeg'],
   ['svg', 'image/svg+xml'],
   ['svg+xml', 'image/svg+xml'],

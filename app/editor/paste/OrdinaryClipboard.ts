@@ -53,7 +53,7 @@ export function createOrdinaryClipboard(context: EditorContext) {
           key: new PluginKey('ordinaryClipboard'),
           view: () => ({
             update(view, { selection }) {
-              if (!selection.eq(view.state.selection)) void prepareCopies([...findSelectedPictures(view).values()])
+              if (!selection.eq(view.state.selection)) prepareCopies([...findSelectedPictures(view).values()])
             },
           }),
           props: {

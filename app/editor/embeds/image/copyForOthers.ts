@@ -6,11 +6,12 @@ const MOST_PIXELS = 4_000_000
 const WIDTH_OF_COPY = 640
 /** Milliseconds that a copy may take. */
 const PATIENCE = 1000
+const LOADED_AT_ONCE = 4
 
 /** Of selected pictures, by their addresses. */
 const ready = new Map<string, string | null>()
 let selected: readonly string[] = []
-let isPreparing = false
+let running = 0
 
 /**
  * What other programs get of pictures that a page shows: addresses that contain them ("data:image/jpeg;..."). Null for one
@@ -25,20 +26,25 @@ export function copyForOthers(pictures: readonly HTMLImageElement[]): (string | 
 }
 
 /** Selected pictures may be copied next. The browser takes data only during that event, and waits for no picture then. */
-export async function prepareCopies(pictures: readonly HTMLImageElement[]): Promise<void> {
+export function prepareCopies(pictures: readonly HTMLImageElement[]): void {
   selected = pictures.map(({ src }) => src)
   for (const address of ready.keys()) if (!selected.includes(address)) ready.delete(address)
-  if (isPreparing) return
-  isPreparing = true
-  for (let next; (next = selected.find(address => !ready.has(address)));) {
-    const picture = Object.assign(new Image(), { src: next })
-    const isLoaded = await new Promise(resolve => {
-      picture.onload = () => resolve(true)
-      picture.onerror = () => resolve(false)
-    })
-    ready.set(next, isLoaded ? copy(picture) : null)
-  }
-  isPreparing = false
+  for (let count = running; count < LOADED_AT_ONCE; count++) void prepareNext()
+}
+
+async function prepareNext(): Promise<void> {
+  const src = selected.find(address => !ready.has(address))
+  if (!src) return
+  ready.set(src, null)
+  running++
+  const picture = Object.assign(new Image(), { src })
+  const isLoaded = await new Promise(resolve => {
+    picture.onload = () => resolve(true)
+    picture.onerror = () => resolve(false)
+  })
+  if (isLoaded) ready.set(src, copy(picture))
+  running--
+  return prepareNext()
 }
 
 function copy(picture: HTMLImageElement): string | null {

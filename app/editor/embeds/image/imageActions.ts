@@ -17,12 +17,13 @@ export async function copyImage({ utils }: AppServices, src: string): Promise<vo
   }
 }
 
-export async function downloadImage({ utils }: AppServices, src: string): Promise<void> {
+export async function downloadImage({ utils }: AppServices, src: string, name?: string): Promise<void> {
   try {
+    if (!src) throw new Error('It cannot be had now')
     const response = await fetch(src)
     if (!response.ok) throw new Error(`The answer was ${response.status}`)
     const image = await response.blob()
-    await utils.fileSystem.saveAs(image, nameOf(src, image))
+    await utils.fileSystem.saveAs(image, name ?? nameOf(src, image))
   } catch (error) {
     console.error('An image could not be read for saving', error)
     utils.showErrorNotification('The image could not be downloaded')

@@ -29,6 +29,8 @@ export function useImageSource(props: ShownImage) {
   const record = computed(() => (attributes.value.id ? images.byId(attributes.value.id) : null))
   /** Empty where nothing can be shown. Who shows the image empties it if it does not load. */
   const src = ref('')
+  /** Its bytes are here, but this browser does not know their kind, such as an iPhone's HEIC. */
+  const isUnknown = ref(false)
   const isSought = ref(true)
   /** Until it is known whether there is an image. After a start, the records of images come later than the pages. */
   const isAwaited = computed(() => isSought.value || (attributes.value.id && !record.value && !images.isLoaded))
@@ -65,6 +67,14 @@ export function useImageSource(props: ShownImage) {
     }
   }
 
+  /** Whoever no longer shows the answer lets go of it. */
+  const load = (wanted = source.value) =>
+    typeof wanted === 'string' ? loadPicture(services, wanted) : retrieveEncryptedImage(wanted)
+
+  let onChange = () => {}
+  /** Resolves when the image is not shown any more. The browser loads it only when the reader comes near. */
+  const untilGone = () => new Promise<void>(resolve => (onChange = resolve))
+
   let shownId: string | null = null
   let giveUp: ReturnType<typeof setTimeout> | undefined
 
@@ -81,7 +91,7 @@ export function useImageSource(props: ShownImage) {
   async function show(next: string | Image, isOutdated: () => boolean): Promise<void> {
     const { id } = attributes.value
     for (const [attempt, pause] of PAUSES.entries()) {
-      const found = typeof next === 'string' ? loadPicture(services, next) : retrieveEncryptedImage(next)
+      const found = load(next)
       // What is known at once is shown at once.
       const address = typeof found === 'string' ? found : await found
       if (isOutdated()) return letGo(address)
@@ -90,11 +100,16 @@ export function useImageSource(props: ShownImage) {
       if ((attempt === 0 && !src.value) || shownId !== id) src.value = address
       shownId = id
 
-      const isShown = !record.value || (await canBeDrawn(address))
-      if (isOutdated()) return void (src.value !== address && letGo(address))
-      if (isShown) return void (src.value = address)
-      if (src.value === address) src.value = ''
-      else letGo(address)
+      if (!record.value) return void (src.value = address)
+      if (address && src.value === address) await untilGone()
+      else {
+        const isDrawn = await canBeDrawn(address)
+        if (isDrawn && !isOutdated()) return void (src.value = address)
+        letGo(address)
+      }
+      if (isOutdated()) return
+      isUnknown.value = /^(?:blob|data):/.test(address)
+      if (isUnknown.value) return
       await new Promise(resolve => setTimeout(resolve, pause))
       if (isOutdated()) return
     }
@@ -116,13 +131,23 @@ export function useImageSource(props: ShownImage) {
     { immediate: true },
   )
 
-  watch(src, (_next, former) => letGo(former))
+  watch(src, (next, former) => {
+    if (next) isUnknown.value = false
+    letGo(former)
+    onChange()
+  })
   onScopeDispose(() => {
     clearTimeout(giveUp)
     letGo(src.value)
   })
 
-  return { src, isAwaited, isLoading: computed(() => props.node.attrs.loading === true && !record.value) }
+  return {
+    src,
+    isAwaited,
+    isUnknown,
+    load,
+    isLoading: computed(() => props.node.attrs.loading === true && !record.value),
+  }
 }
 
 function canBeDrawn(address: string): Promise<boolean> {
