@@ -11,12 +11,12 @@ export interface ReminderTarget {
   /** The same as `id` where nothing repeats. */
   occurrenceId: string
   vaultId: string
+  /** When it begins, in milliseconds. */
+  start: number
 }
 
 export interface Reminded extends ReminderTarget {
   kind: 'task' | 'event'
-  /** When it begins, in milliseconds. */
-  start: number
 }
 
 export interface ReleaseInfo {

@@ -1,8 +1,10 @@
 import type { AppServices } from '@/services'
 import { DatabaseOperation, IntegrationsOperation, IntegrationType } from '@/shared/constants'
+import { toDayKey } from '@/shared/dates'
 import type { ReminderTarget } from '../../../bridge/HostEvents'
 import { useAppSettingsStore } from '../appSettings/useAppSettingsStore'
 import { useAutoUpdaterStore } from '../autoUpdater/useAutoUpdaterStore'
+import { useDocumentStore } from '../document/useDocumentStore'
 import { useIntegrationStore } from '../integration/useIntegrationStore'
 import { useMiscStore } from '../misc/useMiscStore'
 import { useTasksStore } from '../tasks/useTasksStore'
@@ -79,12 +81,18 @@ function percentOf(progress: unknown): number {
 }
 
 /** Of a repeating task this leads to the day for which it rang: only there can that day be ticked. */
-async function openTask(services: AppServices, { id, occurrenceId, vaultId }: ReminderTarget): Promise<void> {
+async function openTask(services: AppServices, { id, occurrenceId, vaultId, start }: ReminderTarget): Promise<void> {
+  const { entities, utils } = services
   await reachVault(vaultId)
   const { byId } = useTasksStore()
   const task = byId(occurrenceId) ?? byId(id)
-  if (task) await services.entities.task.showInContext(task)
-  else services.utils.showMiscNotification('This task is no longer there')
+  if (task) return entities.task.showInContext(task)
+
+  // Nobody has written in that day yet: the task is known only to its page, which is not stored.
+  const date = new Date(start)
+  const page = await useDocumentStore().openDay(toDayKey(date))
+  if (page?.content?.includes(id)) await entities.myDay.open({ data: { date, focus: id } })
+  else utils.showMiscNotification('This task is no longer there')
 }
 
 function refreshAppleCalendar(services: AppServices): void {

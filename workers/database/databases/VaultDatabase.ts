@@ -185,8 +185,9 @@ export class VaultDatabase extends Database {
 
   /** The host reminds of the vault's events and tasks as the user has set it, once it has heard of all of them. */
   private async initializeNotifications(): Promise<void> {
-    const { Integrations, LocalConfig } = this.context.$deviceService
+    const { Documents, Integrations, LocalConfig } = this.context.$deviceService
     try {
+      await Documents.unwrittenDays.tell(this.name)
       const [integrations, localConfig] = await Promise.all([
         Integrations.list(this.name),
         LocalConfig.listForHost(this.name),

@@ -48,6 +48,7 @@ import { createFieldEncryption } from '../sealing/createFieldEncryption'
 import { joinBegunDays } from './joinPages'
 import { readPageFile } from './pageFiles'
 import { findTaskChanges, readDatedTasks } from './pageTasks'
+import { UnwrittenDays } from './UnwrittenDays'
 
 /**
  * A change that may come too late. It is dropped if the stored page is no longer exactly the one in `replaces`, no longer
@@ -83,6 +84,8 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
   readonly expected = new ExpectedPages()
 
   readonly links = new LinkKeeper(this)
+
+  readonly unwrittenDays = new UnwrittenDays(this)
 
   /**
    * Some of the vault's pages as the window lists them. What is found in a text stands in its place. From a template
@@ -329,6 +332,7 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     for (const taskChange of findTaskChanges(vaultId, change)) {
       this.context.emit('deviceService', 'notification:updateEvent', { vaultId, change: taskChange })
     }
+    this.unwrittenDays.follow(vaultId, change)
   }
 
   override async subprocessLocalChanges(vaultId: string, change: ChangeRecord<StoredDocument>): Promise<void> {

@@ -30,12 +30,14 @@ export class VaultsIndexedDB extends ConfigRepository<Vault> {
 
   /** The record may have changed again since: a vault that is back in its folder must not leave that late. */
   private async follow({ type, key, mods }: ChangeRecord<Vault>): Promise<void> {
-    const { vaults, cloud, LocalConfig } = this.context.$deviceService
+    const { vaults, cloud, Documents, LocalConfig } = this.context.$deviceService
     if (type === ChangeType.DELETE) return vaults.remove(key)
     const vault = await this.retrieve('', key)
     if (!vault) return
     await vaults.keepUp(vault)
     await cloud.followVault(key)
-    if (mods && 'preferences' in mods) await LocalConfig.tellHost(key)
+    if (!mods || !('preferences' in mods)) return
+    Documents.unwrittenDays.renew(key)
+    await LocalConfig.tellHost(key)
   }
 }

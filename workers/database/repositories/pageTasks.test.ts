@@ -1,5 +1,7 @@
+import { addDays } from 'date-fns'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { Vault } from '@/shared/records'
+import { toDayKey } from '@/shared/dates'
+import { ChangeType, type Task, type Vault } from '@/shared/records'
 import { TestWindow } from '../testing/TestWindow'
 
 let window: TestWindow
@@ -80,4 +82,22 @@ test('how long before a task the vault reminds counts more than what this device
       { change: [told([]).change[0], told(later).change[0]] },
     ]),
   )
+})
+
+test('the host hears what the template says for days in which nobody has written', async () => {
+  const written = `dateTime:${new Date(2024, 0, 1, 7, 30).getTime()}`
+  const template = { id: 'plan', title: 'Plan', template: true, content: task('pills', 'Take pills', written) }
+  await window.save(vault.id, 'documents', template)
+  await window.save('', 'vaults', { id: vault.id, preferences: { myDayTemplateId: 'plan' } })
+  const tomorrow = addDays(new Date().setHours(7, 30, 0, 0), 1)
+  const told = await vi.waitFor(() => {
+    const tasks = window.sentTo('deviceService notification:schedule').flat() as Task[]
+    const found = tasks.find(({ start }) => start?.dateTime?.getTime() === tomorrow.getTime())
+    expect(found?.text).toBe('Take pills')
+    return found!
+  })
+
+  const content = task(told.id, 'Take pills', `dateTime:${tomorrow.getTime()}`, true)
+  await window.save(vault.id, 'documents', { id: 'day', title: '', dailyDoc: toDayKey(tomorrow), content })
+  await vi.waitFor(() => expect(changes()).toEqual([[ChangeType.DELETE, told.id]]))
 })
