@@ -267,6 +267,31 @@ test('whoever travels finds a task on its day, and changes it without moving it'
   expect(await textOf('h1')).toBe(dailyDocTitleFromDate(today))
 })
 
+/** Runs in the page. */
+function setClock(time: number): void {
+  const Clock = Date
+  const ahead = time - Clock.now()
+  const now = () => Clock.now() + ahead
+  globalThis.Date = new Proxy(Clock, {
+    construct: (_, given) => Reflect.construct(Clock, given.length > 0 ? given : [now()]) as Date,
+    get: (_, name) => (name === 'now' ? now : (Reflect.get(Clock, name) as unknown)),
+  })
+}
+
+const morningOf = (day: Date) => set(day, { hours: 8 }).getTime()
+const sleepUntil = (day: Date) => page.evaluate(setClock, morningOf(day))
+
+async function wakeOn(day: Date): Promise<void> {
+  await sleepUntil(day)
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+}
+
+async function startOn(day: Date): Promise<void> {
+  const { identifier } = await page.evaluateOnNewDocument(setClock, morningOf(day))
+  await page.reload()
+  await page.removeScriptToEvaluateOnNewDocument(identifier)
+}
+
 test('after a night the first words stand on the page of their own day, unless somebody has chosen where to write', async () => {
   await page.emulateTimezone('UTC')
   await page.evaluate(() => window.dispatchEvent(new Event('focus')))
@@ -274,19 +299,6 @@ test('after a night the first words stand on the page of their own day, unless s
   await writeFile(fileOf(morning), '- [ ] Bob came')
   const isKnown = (day: string) => window.services.entities.page.list().some(({ dailyDoc }) => dailyDoc === day)
   await page.waitForFunction(isKnown, {}, toDayKey(morning))
-  const sleepUntil = (day: Date) =>
-    page.evaluate(
-      time => {
-        const Clock = Date
-        const ahead = time - Clock.now()
-        const now = () => Clock.now() + ahead
-        globalThis.Date = new Proxy(Clock, {
-          construct: (_, given) => Reflect.construct(Clock, given.length > 0 ? given : [now()]) as Date,
-          get: (_, name) => (name === 'now' ? now : (Reflect.get(Clock, name) as unknown)),
-        })
-      },
-      set(day, { hours: 8 }).getTime(),
-    )
 
   // Where this runs between midnight and three, My Day still counts the day before.
   await sleepUntil(addDays(morning, -1))
@@ -315,3 +327,30 @@ test('after a night the first words stand on the page of their own day, unless s
   await page.keyboard.type('Slept well')
   await expectInFile(fileOf(addDays(morning, -1)), /^Slept well\s*$/)
 })
+
+test.each([
+  { when: 'a start', begin: startOn },
+  { when: 'the day has turned by itself', begin: wakeOn },
+])(
+  'after $when the first words of a planned day have a line of their own, and the next go on in it',
+  async ({ when, begin }) => {
+    const morning = addDays(today, 10 + when.length)
+    await wakeOn(addDays(morning, -1))
+    await expectDay(addDays(morning, -1), '')
+    await page.click('[name=myDayNextTrigger]')
+    await expectDay(morning, '')
+    await page.keyboard.type('Meet Bob')
+    await expectInFile(fileOf(morning), /^Meet Bob\s*$/)
+
+    await begin(morning)
+    await expectDay(morning, 'Meet Bob')
+    await page.waitForSelector('.ProseMirror:focus')
+    await page.keyboard.type('buy milk')
+    await expectInFile(fileOf(morning), /^buy milk\nMeet Bob\s*$/)
+
+    await startOn(morning)
+    await page.waitForSelector('.ProseMirror:focus')
+    await page.keyboard.type(' and bread')
+    await expectInFile(fileOf(morning), /^buy milk and bread\nMeet Bob\s*$/)
+  },
+)

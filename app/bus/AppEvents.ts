@@ -40,8 +40,6 @@ export interface AppEvents extends WorkerEvents {
 
   'tab:opened': []
   [tabId: `smart-focus-${string}`]: []
-  /** Whoever writes next has not chosen a place in the text. */
-  [tabId: `begin-line-${string}`]: []
   [tabId: `focus-title-${string}`]: [end: 'start' | 'end']
   [tabId: `title-keydown-${string}`]: [key: KeyboardEvent]
   [tabId: `toggle-panel-${string}`]: [request: { panel: string; data?: { id: string } | null; source?: string }]

@@ -1,5 +1,7 @@
-import { nextTick, watch, type Ref } from 'vue'
+import { inject, nextTick, watch, type Ref } from 'vue'
 import type { Document } from '@/shared/records'
+import { TabInjectionKeys } from '@/shell/tabs/injectionKeys'
+import { caretOf } from '@/shell/tabs/scrollPositions'
 import type { EditorHandle } from './EditorHandle'
 
 /**
@@ -8,12 +10,17 @@ import type { EditorHandle } from './EditorHandle'
  * from the end.
  */
 export function useMergedDay(editor: Readonly<Ref<EditorHandle | null>>, shownPage: () => Document | null): void {
+  const setScrollPosition = inject(TabInjectionKeys.SET_SCROLL_POSITION, null)
+
   watch(shownPage, async (page, former) => {
     const shown = editor.value?.editor
     if (!page?.dailyDoc || page.id === former?.id || page.dailyDoc !== former?.dailyDoc || !shown?.focus.isInUse) return
     const { doc, selection } = shown.editor.state
     await nextTick()
     const size = editor.value?.editorInstance?.state.doc.content.size ?? 0
-    editor.value?.focusEditor(Math.max(1, size - (doc.content.size - selection.from)))
+    const position = Math.max(1, size - (doc.content.size - selection.from))
+    editor.value?.focusEditor(position)
+    // Its editor is too new to report that.
+    setScrollPosition?.(position, caretOf(page.id))
   })
 }

@@ -4,17 +4,15 @@ import { useServices } from '@/services'
 import { TabType } from '@/shared/constants'
 import { ROLL_OVER_HOUR, toDayKey, toMyDayKey } from '@/shared/dates/days'
 import { useDailyDocStore, useTabsStore } from '@/store'
-import { hasModifier, letterOf } from '@/ui/focus/fields'
+import { isComposed, writes } from '@/ui/focus/fields'
 import { holdFirst, typeAhead } from '@/ui/focus/heldKeys'
-import { isTextWritten, whenArrived } from '@/ui/focus/writing'
+import { isTextWritten } from '@/ui/focus/writing'
 import { dayOf } from '../tabs/tabTitle'
 import { useHostEvent } from './useHostEvent'
 
 const TICK = 60_000
 /** Milliseconds. Whoever has written so recently may be in the middle of a sentence. */
 const PAUSE = 10 * TICK
-/** The code of a key that an input method has taken, whatever its name says. */
-const COMPOSED = 229
 
 /**
  * Moves My Day to the new day: at three in the morning, or when the window is back on a later one. While somebody writes
@@ -87,30 +85,19 @@ export function useDayRollOver(): void {
   }
 
   /**
-   * With the lid open again, some write before anybody has told of the new day. They do not mean the line in which the caret
-   * was left, so on the new page their words get one of their own. Whoever has clicked on the page, or turned to another
-   * day, writes there.
+   * With the lid open again, some write before anybody has told of the new day. Whoever has clicked on the page, or
+   * turned to another day, writes there.
    */
   function askForDay(key: KeyboardEvent): void {
-    if (toMyDayKey(new Date()) === shownDay) return
+    // What an input method composes can't be held back, and stays where it begins, too.
+    if (toMyDayKey(new Date()) === shownDay || !writes(key) || isComposed(key)) return
     const tab = store.activeTab
     const isDayBefore = tab?.type === TabType.MY_DAY && toDayKey(dayOf(tab)) === shownDay
     const isForText = isTextWritten.value || document.activeElement === document.body
     if (!isDayBefore || !isForText || isRecent(lastPressed)) return
-
-    const isNewLine = key.key === 'Enter' && !hasModifier(key)
-    // What an input method composes can't be held back, and stays where it begins, too.
-    const isComposed = key.isComposing || key.keyCode === COMPOSED
-    if (isComposed || (letterOf(key) === null && !isNewLine)) return
     turnDay(() => {
-      void typeAhead(async () => {
-        startNewDay()
-        await whenArrived()
-        events.emit(`begin-line-${tab.id}`)
-      })
-      if (!isNewLine) return holdFirst(key)
-      key.preventDefault()
-      key.stopImmediatePropagation()
+      void typeAhead(() => Promise.resolve(startNewDay()))
+      holdFirst(key)
     })
   }
 

@@ -20,3 +20,15 @@ export function letterOf(event: KeyboardEvent): string | null {
   if (key.length !== 1 || metaKey) return null
   return !(ctrlKey || altKey) || (altKey && !/\w/.test(key)) ? key : null
 }
+
+/** The code of a key that an input method has taken, whatever its name says. */
+const COMPOSED = 229
+
+export function isComposed(key: KeyboardEvent): boolean {
+  return key.isComposing || key.keyCode === COMPOSED
+}
+
+/** Whether the key writes a letter or begins a new line. */
+export function writes(key: KeyboardEvent): boolean {
+  return letterOf(key) !== null || isComposed(key) || (key.key === 'Enter' && !hasModifier(key))
+}
