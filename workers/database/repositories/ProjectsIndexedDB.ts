@@ -135,15 +135,15 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     this.subprocessLocalChanges(vaultId, change)
   }
 
-  /** Deletes the folder and all folders in it, and moves their pages to the archive. */
+  /** Deletes the folder and all folders in it, and moves their pages to the archive. Templates stay in use. */
   async archive(vaultId: string, folder: Fields<Folder>, options?: SaveOptions): Promise<RemovedFolder> {
     const { Documents } = this.context.$deviceService
     const database = this.database(vaultId)
     await oweArchiving(database, folder.id)
     const removed = this.untilGone(folder, async attempt => {
       const { folderIds, pages } = await this.listInside(vaultId, folder.id)
-      const archived = pages.map(({ id }) => ({ id, projectId: null, archived: true }))
-      await Documents.saveBulk(vaultId, archived, { writeToDevice: true, clientId: TOLD_TO_ALL })
+      const left = pages.map(({ id, archived, template }) => ({ id, projectId: null, archived: archived || !template }))
+      await Documents.saveBulk(vaultId, left, { writeToDevice: true, clientId: TOLD_TO_ALL })
       return this.removeFolders(vaultId, folder, folderIds, [], attempt, options)
     })
     return removed.finally(() => clearOwedArchiving(database, folder.id))

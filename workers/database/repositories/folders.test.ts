@@ -77,6 +77,13 @@ describe('an archived folder', () => {
     expect(await paths('images')).toEqual({ photo: 'photo.png' })
   })
 
+  test('leaves its templates in use', async () => {
+    await savePage({ id: 'low', template: true })
+    await savePage({ id: 'top', template: true, archived: true })
+    await request('database archive', 'notes')
+    expect(await paths('documents')).toMatchObject({ low: 'Low.md', top: '.trash/Top.md' })
+  })
+
   test('leaves an image beside a page elsewhere that shows it', async () => {
     await savePage({ id: 'other', title: 'Other', content: '<image-component id="photo"></image-component>' })
     await request('database archive', 'notes')
