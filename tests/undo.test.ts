@@ -152,6 +152,21 @@ test('a day that was left comes back with undo', async () => {
   await holds('')
 })
 
+test('once a task above the text of a day was ticked, undo leaves that text alone', async () => {
+  await page.evaluate(() => {
+    const { page, task } = window.services.entities
+    const start = { date: null, dateTime: new Date(), timeZone: null }
+    const sweep = task.createFromProperties({ id: crypto.randomUUID(), completed: false, text: 'sweep', start })
+    return page.create({ title: 'Chores', content: `<ul>${sweep}</ul>` })
+  })
+  await page.locator('nav ::-p-text(My Day)').click()
+  await page.locator('.ProseMirror').click()
+  await page.keyboard.type('sunny')
+  await page.locator('[role=checkbox][aria-label=sweep]').click()
+  await undo()
+  await holds('sunny')
+})
+
 test('what was typed last stays when its tab is closed, also where another group shows the page', async () => {
   await openPage(page, 'Plan')
   await page.evaluate(() => {

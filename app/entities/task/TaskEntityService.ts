@@ -5,6 +5,7 @@ import { findTasks } from '@/shared/pageHtml/findInPage'
 import { taskElementById } from '@/shared/pageHtml/patterns'
 import type { Document, ParsedTask, PostprocessingMap, Task } from '@/shared/records'
 import { useAppSettingsStore, useDocumentStore, useTasksStore } from '@/store'
+import { keepTextFromUndo } from '@/ui/focus/undoInOwnField'
 import { EntityController } from '../EntityController'
 import type { LabelDifference } from '../label/LabelEntityService'
 import { plainPageWords } from '../page/plainPageWords'
@@ -139,7 +140,9 @@ export class TaskEntityService extends EntityController<Task> {
     return this.store.update(change)
   }
 
+  /** Of a task outside its page. */
   async onCompletedToggle(task: Task, delay: boolean): Promise<void> {
+    keepTextFromUndo()
     const isComputed = task.recurrentId && (task.status === 'new' || !this.store.byRecurrentId(task.recurrentId))
     // Not waited for: the record is there at once, but it is stored only when a large vault has arrived.
     if (isComputed) void this.store.update({ ...task, status: 'created' })
@@ -319,8 +322,9 @@ export class TaskEntityService extends EntityController<Task> {
   }
 
   private async writeDates(task: Task, dates: Dates, { write }: DateChangeOptions): Promise<void> {
-    if (write) write({ ...task, ...dates })
-    else await this.updateTask({ id: task.id, ...dates })
+    if (write) return write({ ...task, ...dates })
+    keepTextFromUndo()
+    await this.updateTask({ id: task.id, ...dates })
   }
 
   private trackReschedule({ origin, tabType }: DateChangeOptions): void {
