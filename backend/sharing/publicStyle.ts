@@ -299,12 +299,13 @@ iframe {
   overflow-y: hidden;
 }
 math { font-size: 1.12em }
+.diagram { contain: paint }
+.diagram > svg, .diagram > svg * { pointer-events: none !important }
 .diagram > svg {
   display: block;
   max-width: 100%;
   height: auto;
   margin: 8px auto;
-  pointer-events: none;
 }
 
 @media print {
@@ -321,11 +322,15 @@ math { font-size: 1.12em }
     border-spacing: 0;
     font-size: 12px;
     line-height: 1.5;
-    overflow-wrap: anywhere;
   }
+  table:has(tr > :nth-child(8)) { font-size: 9px }
+  table:has(tr > :nth-child(12)) { font-size: 7px }
   tbody { display: contents }
   tr:first-child:not(:has(> td, > [rowspan])) { display: table-header-group }
-  th, td { min-width: 0 }
+  th, td {
+    min-width: 0;
+    padding: .35em .5em;
+  }
   h1, h2, h3, h4, h5, h6 { break-after: avoid }
   tr, pre, img, svg { break-inside: avoid }
   img, svg {
@@ -334,6 +339,12 @@ math { font-size: 1.12em }
     object-position: left;
   }
   .dark > svg { filter: invert(1) hue-rotate(180deg) brightness(1.12) }
+  .sign::before {
+    position: static;
+    display: inline-block;
+    margin: 0 4px 0 -20px;
+    vertical-align: -2px;
+  }
   .task::before, .sign::before, mark, .text-highlight { print-color-adjust: exact }
 }`
 
