@@ -94,7 +94,7 @@ test('of what an encrypted account publishes no longer, nothing can be read in t
 test('a picture stays readable for as long as one of the pages that show it is published', async () => {
   const laptop = await join()
   await laptop.enableEncryption()
-  const image = { id: 'lake', entityId: 'elsewhere', name: 'lake', ext: 'png', data: btoa('a lake') }
+  const image = { id: 'lake', entityId: 'elsewhere', name: 'lake', ext: 'png', data: btoa('<svg id="lake"/>') }
   const content = '<p>Lake</p><image-component id="lake"></image-component>'
   const show = (id: string) =>
     laptop.save('documents', { id, title: id, content, sharingUuid: `of-${id}-${account.id}` })
@@ -107,18 +107,20 @@ test('a picture stays readable for as long as one of the pages that show it is p
     const path = `/api/images/sharing/of-${id}-${account.id}/lake`
     return (await backend.http().request('GET', path, { read: 'text' })).data
   }
-  await expect.poll(() => Promise.all(['first', 'second'].map(see)), patiently).toEqual(['a lake', 'a lake'])
+  await expect
+    .poll(() => Promise.all(['first', 'second'].map(see)), patiently)
+    .toEqual(['<svg id="lake"/>', '<svg id="lake"/>'])
 
   await laptop.save('documents', { id: 'first', sharingUuid: null })
   await laptop.synced()
   await laptop.kill()
   await laptop.start()
   await laptop.synced()
-  expect(await see('second')).toBe('a lake')
+  expect(await see('second')).toBe('<svg id="lake"/>')
   await laptop.save('documents', { id: 'second', archived: true })
   await expect.poll(async () => (await laptop.get('images', 'lake'))?.['hasSealedBytes'], patiently).toBe(true)
   await backend.stop()
-  expect(await findFiles(backend.data, ['a lake'])).toEqual([])
+  expect(await findFiles(backend.data, ['<svg id="lake"/>'])).toEqual([])
   await backend.start()
 })
 
@@ -262,7 +264,7 @@ test.each(['a plain', 'an encrypted'])(
       await laptop.save('projects', { id: folder, name: folder, type: 'folder' })
       await laptop.save('documents', { id: `with-${name}`, title: name, content: '<p></p>', projectId: folder })
       const picture = { id: name, entityId: `with-${name}`, folderId: folder, name, ext: 'png' }
-      await laptop.save('images', { ...picture, data: btoa(`the ${name}`) })
+      await laptop.save('images', { ...picture, data: btoa(`<svg id="${name}"/>`) })
     }
     const content = '<ul><li><p>See ![](/img/bay.png) ![](me.png) ![](img/me.png)</p></li></ul>'
     const address = crypto.randomUUID()
@@ -273,7 +275,7 @@ test.each(['a plain', 'an encrypted'])(
       const { status, data } = await backend.http().request('GET', path, { read: 'text' })
       return status === 200 ? data : status
     }
-    await expect.poll(() => Promise.all(['bay', 'me'].map(see)), patiently).toEqual(['the bay', 404])
+    await expect.poll(() => Promise.all(['bay', 'me'].map(see)), patiently).toEqual(['<svg id="bay"/>', 404])
     const { data } = await backend.http().request('GET', `/api/sharing/documents/${address}`)
     const shown = JSON.stringify(data).matchAll(/<image-component[^>]* id=\\"(\w+)/g)
     expect([...shown].map(([, id]) => id)).toEqual(['bay'])
@@ -288,7 +290,7 @@ test.each(['a plain', 'an encrypted'])(
     await phone.save('documents', { id: 'other', sharingUuid: null })
     await expect.poll(isSealed, patiently).toBe(true)
     for (const device of [phone, laptop]) await device.synced()
-    expect(await see('bay')).toBe('the bay')
+    expect(await see('bay')).toBe('<svg id="bay"/>')
   },
 )
 
