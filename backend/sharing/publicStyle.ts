@@ -287,6 +287,7 @@ img, iframe {
 iframe {
   width: 100%;
   aspect-ratio: 16 / 9;
+  background: #000;
 }
 .text-picture img {
   display: inline;
