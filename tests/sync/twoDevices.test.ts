@@ -2,6 +2,9 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { SyncStatusCode } from '@/shared/constants'
+import { findTasks } from '@/shared/pageHtml/findInPage'
+import { removeTaskElement } from '@/shared/pageHtml/removeElements'
+import { templateOfDay } from '@/shared/pageHtml/templateDates'
 import { forgetCloudStates } from '../../workers/database/sync/protocol/cloudStates'
 import { startBackend, type BackendProcess } from '../harness/startBackend'
 import { Device, hastenRetries, patiently, vaultId, type Row } from './Device'
@@ -301,6 +304,26 @@ test.each([
     await agreeOn('documents', [{ id: 'morning', content: lines.map(line).join('') }, {}, {}])
   },
 )
+
+test('two devices that begin a day offline have once what its template dates, as it was ticked or deleted', async () => {
+  const { laptop, phone } = await start()
+  const written = `dateTime:${new Date(2026, 0, 1, 7, 30).getTime()}`
+  const task = (text: string) =>
+    `<li><div data-type="taskItemContent" id="${text}" completed="false" start="${written}">${text}</div></li>`
+  const template = `<ul>${task('pills')}${task('plants')}</ul>`
+  await beginDaysWith(laptop, template)
+  laptop.line.cut()
+  const begun = templateOfDay(template, '2026-03-01')
+  const tickFirst = (html: string) => html.replace('completed="false"', 'completed="true"')
+  const deleteLast = (html: string) => removeTaskElement(html, findTasks(begun).at(-1)!.id)
+  const begin = (device: Device, id: string, hour: string, content: string) =>
+    device.save('documents', page(id, { dailyDoc: '2026-03-01', createdAt: `2026-03-01T${hour}:00:00Z`, content }))
+  await begin(phone, 'morning', '08', tickFirst(begun))
+  await begin(laptop, 'noon', '12', deleteLast(begun))
+  await phone.synced()
+  laptop.line.mend()
+  await agreeOn('documents', [{ id: 'morning', content: deleteLast(tickFirst(begun)) }, {}, {}])
+})
 
 test('repeating tasks that are done on a day on two devices are done on both, whoever made the page of the day', async () => {
   const { laptop, phone } = await start()
