@@ -147,11 +147,17 @@ async function saveFor(milliseconds: number): Promise<void> {
   }, milliseconds)
 }
 
-test('a window closes only when its page has saved', async () => {
-  await saveFor(1000)
+test('a window leaves the screen at once, and closes only when its page has saved', async () => {
+  await saveFor(2000)
+  const session = await application.page.createCDPSession()
   const began = Date.now()
-  await application.quit()
-  expect(Date.now() - began).toBeGreaterThan(1000)
+  const closed = application.quit()
+  await eventually(async () => {
+    const { bounds } = await session.send('Browser.getWindowForTarget')
+    expect(bounds.windowState).toBe('minimized')
+  })
+  await closed
+  expect(Date.now() - began).toBeGreaterThan(2000)
   await application.start()
 })
 

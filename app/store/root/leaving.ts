@@ -9,10 +9,11 @@ import { useTabsStore } from '../tabs/useTabsStore'
 import { useTasksStore } from '../tasks/useTasksStore'
 import { useVaultConfigStore } from '../vaultConfig/useVaultConfigStore'
 
-/** Milliseconds. Files and the order of tabs are waited for no longer than this: the next start makes up for them. */
-const LONGEST_WRITING = 4000
-/** Milliseconds. What can only be saved by this window is waited for so long without a word to the person. */
-const LONGEST_SILENCE = 15_000
+/**
+ * Milliseconds. Files and the order of tabs are waited for no longer than this: the next start makes up for them. For
+ * what can only be saved by this window, the person is asked then.
+ */
+const LONGEST_WAIT = 15_000
 const PAUSE = 40
 const PAUSE_BETWEEN_ATTEMPTS = 1000
 /** Milliseconds in which the host closes the window once that is ready. */
@@ -73,7 +74,7 @@ function isSafe(services: AppServices): boolean {
 /**
  * What the window does on the desktop between the wish to close or reload it and its end.
  *
- * It saves, and says `ready` to the host, which then closes it. On a slow machine, while a large folder is imported for
+ * It saves, and says `ready` to the host, which has taken it off the screen and then closes it. On a slow machine, while a large folder is imported for
  * example, saving takes long. Then it is enough that the changes of pages are kept for the next start
  * (`UnsavedEdits`). Only when not even that succeeds is the person asked.
  */
@@ -85,9 +86,9 @@ function createDeparture(services: AppServices) {
   async function begin(): Promise<void> {
     if (isRunning) return
     isRunning = true
-    host.tellLeaving('saving')
+    tellState()
     services.workers.database.emit(DatabaseOperation.PACE_FILES, { isWriting: false })
-    const signOfLife = setInterval(() => host.tellLeaving(isAsking() ? 'asking' : 'saving'), 2000)
+    const signOfLife = setInterval(tellState, 2000)
     try {
       await saveUntilReady()
     } finally {
@@ -101,9 +102,10 @@ function createDeparture(services: AppServices) {
     const began = Date.now()
     let lastAttempt = began
     while (isRunning) {
-      const isEnough = Date.now() - began < LONGEST_WRITING ? isWritten : isKept
+      const isLate = Date.now() - began > LONGEST_WAIT
+      const isEnough = isLate ? isKept : isWritten
       if (isEnough(services)) return leave()
-      if (hasDraft() || Date.now() - began > LONGEST_SILENCE) void ask()
+      if (hasDraft() || isLate) void ask()
       await pause(PAUSE)
       if (Date.now() - lastAttempt < PAUSE_BETWEEN_ATTEMPTS) continue
       lastAttempt = Date.now()
@@ -122,10 +124,12 @@ function createDeparture(services: AppServices) {
   }
 
   const isAsking = () => services.modalStack.isOpen(UNSAVED_MODAL)
+  const tellState = () => host.tellLeaving(hasDraft() || isAsking() ? 'asking' : 'saving')
 
   async function ask(): Promise<void> {
     if (isAsking()) return
     let isGivenUp = false
+    host.tellLeaving('asking')
     await services.modalStack.show({
       name: UNSAVED_MODAL,
       component: namedModals.UnsavedModal,

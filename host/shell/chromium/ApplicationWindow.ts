@@ -16,7 +16,7 @@ const log = scopedLogger('browser')
 
 const LONGEST_ANSWER = 2000
 const CLOSING_TIME = 700
-const LONGEST_LEAVING = 12_000
+const LONGEST_LEAVING = 20_000
 
 export interface ApplicationWindowOptions {
   /** The script that gives the page its functions. */
@@ -46,7 +46,12 @@ export class ApplicationWindow extends ChromiumWindow {
     private readonly options: ApplicationWindowOptions,
   ) {
     super(page, placement)
-    this.saving = new SavingPage(page, () => this.emit('staying'))
+    this.saving = new SavingPage(
+      page,
+      () => this.emit('staying'),
+      // It may be closed sooner than it is hidden.
+      isOff => void (isOff ? this.hide() : this.show()).catch(() => {}),
+    )
     page.on('Inspector.targetCrashed', () => {
       this.replacePage().catch((error: unknown) => log.error('Replace a page that has crashed', error))
     })
@@ -100,6 +105,10 @@ export class ApplicationWindow extends ChromiumWindow {
     await this.saving.close()
   }
 
+  override async show(): Promise<void> {
+    if (!this.saving.isOffScreen) await super.show()
+  }
+
   override async isStaying(): Promise<boolean> {
     // After a click on the window's close button, the browser first asks the page and only then tells us. So the page
     // gets time to answer.
@@ -140,7 +149,8 @@ export class ApplicationWindow extends ChromiumWindow {
       case 'visible':
         return this.emit(value ? 'show' : 'hide')
       case 'bounds':
-        return this.readPlacement()
+        // On its way off the screen, a maximized window is a normal one for a moment.
+        return this.saving.isOffScreen ? undefined : this.readPlacement()
       case 'open':
         return this.emit('outside', String(value))
       case 'notification':

@@ -65,8 +65,10 @@ export abstract class ChromiumWindow extends Emitter<WindowEvents> implements Sh
     await this.page.send('Page.bringToFront')
   }
 
-  minimize(): Promise<void> {
-    return this.setState('minimized')
+  async minimize(): Promise<void> {
+    await this.placement.setState('minimized')
+    // Not read: for a moment a maximized window is a normal one, and would come back as that.
+    this.state = 'minimized'
   }
 
   maximize(): Promise<void> {

@@ -15,13 +15,15 @@ const longestSilence = 10_000
 export class SavingPage {
   /** What is to be done with the page as soon as it is ready. */
   private wish: 'Page.close' | 'Page.reload' | null = null
-  private state: LeavingState = 'saving'
+  private state: LeavingState = 'staying'
+  private wasOffScreen = false
   private lastNavigation = 0
   private silence?: NodeJS.Timeout
 
   constructor(
     private readonly page: BrowserPage,
     private readonly onStay: () => void,
+    private readonly onScreen: (isOff: boolean) => void,
   ) {
     // The browser announces a reload before it asks the page, but no closing. That tells the two apart.
     const onNavigation = ({ navigationType }: Parameters) => {
@@ -43,6 +45,11 @@ export class SavingPage {
     return this.wish !== null && this.state !== 'asking'
   }
 
+  /** A page that is closed leaves the screen before it has saved. It comes back only to ask something. */
+  get isOffScreen(): boolean {
+    return this.wish === 'Page.close' && (this.state === 'saving' || this.state === 'ready')
+  }
+
   async close(): Promise<void> {
     this.wish = 'Page.close'
     await this.attempt()
@@ -52,6 +59,7 @@ export class SavingPage {
   hear(state: LeavingState): void {
     this.state = state
     if (!this.wish) return
+    this.followScreen()
     if (state === 'staying') {
       this.forget()
       this.onStay()
@@ -69,10 +77,17 @@ export class SavingPage {
   private onObjection(): void {
     const isReload = this.wish !== 'Page.close' && Date.now() - this.lastNavigation < 1000
     this.wish = isReload ? 'Page.reload' : 'Page.close'
+    this.followScreen()
     this.page
       .send('Page.handleJavaScriptDialog', { accept: false })
       .catch((error: unknown) => log.error('Answer a page that has to save', error))
     this.awaitWord()
+  }
+
+  private followScreen(): void {
+    if (this.isOffScreen === this.wasOffScreen) return
+    this.wasOffScreen = this.isOffScreen
+    this.onScreen(this.isOffScreen)
   }
 
   private async attempt(): Promise<void> {
