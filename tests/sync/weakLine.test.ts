@@ -46,7 +46,9 @@ test.each(['plain', 'encrypted'])(
     phone.line.fault = request => (isPart(request) && parts++ % 2 === 1 ? { status: 503 } : undefined)
     const before = phone.line.requests.length
     phone.line.mend()
-    await expect.poll(() => phone.list('documents'), { ...patiently, timeout: 60_000 }).toHaveLength(16)
+    await expect.poll(() => phone.get('documents', 'page 0'), patiently).toBeDefined()
+    await laptop.delete('documents', 'page 0')
+    await expect.poll(() => phone.get('documents', 'page 11'), { ...patiently, timeout: 60_000 }).toBeDefined()
     phone.line.fault = () => undefined
     const texts = {
       list: '<p>bread</p><p>milk</p><p>bread</p>',
@@ -58,7 +60,7 @@ test.each(['plain', 'encrypted'])(
       for (const device of [laptop, phone]) {
         expect(await device.isSynced()).toBe(true)
         const pages = await device.list('documents')
-        expect(pages).toHaveLength(16)
+        expect(pages).toHaveLength(15)
         const contents = Object.fromEntries(pages.map(({ id, content }) => [id, content]))
         expect(pick(contents, Object.keys(texts))).toEqual(texts)
       }

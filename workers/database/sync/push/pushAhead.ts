@@ -9,12 +9,12 @@ import type { SyncedRecord } from '../services/SyncableService'
 import { processLocalChanges } from './processLocalChanges'
 
 /**
- * Sends new pages before a pull, which can take many connections over a weak line. Nobody else can have changed them. A
- * change of a page that the cloud has is joined first: if its answer were lost, nobody could tell whose a line is that two
- * people have written.
+ * Sends new pages before a pull, which can take many connections over a weak line. Nobody else can have changed them, unless
+ * the cloud took one and its answer was lost. Then it refuses the page until the pull has joined both.
  *
- * A new folder waits with what lies in it, and where there are files all pages but those of days: what arrives can turn out
- * to be the same (`findTwins.ts`).
+ * A change of a page that is known there waits for the pull: if its answer were lost, nobody could tell whose a line is that
+ * two people have written. A new folder waits with what lies in it, and where there are files all pages but those of days:
+ * what arrives can turn out to be the same (`findTwins.ts`).
  */
 export async function pushAhead(session: Session, changes: OutgoingChange[]): Promise<void> {
   try {
