@@ -1,4 +1,4 @@
-import { mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { copyFile, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
@@ -9,6 +9,7 @@ import { eventually } from './harness/eventually'
 import { exposeServices } from './harness/exposeServices'
 import { openFirstVault } from './harness/openFirstVault'
 import { openPage } from './harness/openPage'
+import { pressTogether } from './harness/pressTogether'
 import { type Application, startApplication } from './harness/startApplication'
 
 const pixel =
@@ -459,6 +460,24 @@ test('others get a large photo small, and another vault the whole file, also whe
     return { html, widths: pictures.map(({ naturalWidth }) => naturalWidth) }
   })
   expect(widths).toEqual([640])
+
+  // It is copied again as soon as those are loaded to which nobody has scrolled.
+  await copyFile(join(application.folder, 'photo.jpg'), join(application.folder, 'far.jpg'))
+  await writeFile(join(application.folder, 'Long.md'), `${'a\n\n'.repeat(200)}![](far.jpg)`)
+  await open('Long')
+  const far = await page.waitForSelector('.tab-group.active .image-box img')
+  expect(await far!.evaluate(image => image.naturalWidth)).toBe(0)
+  await page.evaluate(() => {
+    document.addEventListener('copy', ({ clipboardData }) => {
+      document.body.dataset.copied = clipboardData!.getData('text/html')
+    })
+  })
+  await pressTogether(page, 'Control', 'a')
+  await page.keyboard.down('Control')
+  await page.keyboard.down('c', { commands: ['copy'] })
+  await page.keyboard.up('c')
+  await page.keyboard.up('Control')
+  await page.waitForFunction(() => document.body.dataset.copied?.includes('src="data:image/jpeg'))
 
   const folder = await mkdtemp(join(tmpdir(), 'velnor-vault-'))
   onTestFinished(() => rm(folder, { recursive: true, force: true }))
