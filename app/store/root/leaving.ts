@@ -74,9 +74,9 @@ function isSafe(services: AppServices): boolean {
 /**
  * What the window does on the desktop between the wish to close or reload it and its end.
  *
- * It saves, and says `ready` to the host, which has taken it off the screen and then closes it. On a slow machine, while a large folder is imported for
- * example, saving takes long. Then it is enough that the changes of pages are kept for the next start
- * (`UnsavedEdits`). Only when not even that succeeds is the person asked.
+ * It saves, and says `ready` to the host, which has taken it off the screen and then closes it. On a slow machine, while a
+ * large folder is imported for example, saving takes long. Then it is enough that the changes of pages are kept for the
+ * next start (`UnsavedEdits`). Only when not even that succeeds is the person asked.
  */
 function createDeparture(services: AppServices) {
   const host = window.hostBridge!
