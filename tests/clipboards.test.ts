@@ -334,6 +334,9 @@ test('others get links, texts and pictures, and a page here what it was', async 
 
   await open('Pasted')
   expect(await paste({ 'text/html': copied.html, 'text/plain': copied.text! })).toBe(readable(copied.page))
+  // A picture that was typed by its address belongs to no vault.
+  const typed = '<image-component src="http://127.0.0.1:1/a.png"></image-component>'
+  expect(await paste({ 'text/html': `<img data-velnor='${typed}' data-vault="v">` })).toBe(typed)
 })
 
 test('the lines of a letter stand in a mail as in the page, and are the same lines when they come back', async () => {

@@ -99,7 +99,7 @@ function restoreStored(html: string): string {
     element.removeAttribute(storedForm)
     if (!stored) continue
     // The image belongs to another vault, so its id means nothing here.
-    if (stored.localName === 'image-component' && !useImageStore().byId(stored.id)) {
+    if (stored.localName === 'image-component' && stored.id && !useImageStore().byId(stored.id)) {
       stored.id = `${element.getAttribute(ownVault)}/${stored.id}`
       stored.setAttribute('src', element.getAttribute('src') ?? '')
     }
