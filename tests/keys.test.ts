@@ -203,6 +203,27 @@ test('a screen reader hears which page is open, and that a new one has no title'
   await focuses('.ProseMirror[aria-label=Due]')
 })
 
+test('a screen reader hears what typing has highlighted: it is another row, in the same list', async () => {
+  await click('nav ::-p-text(My Day)')
+  await focuses('.ProseMirror')
+  const lists = [
+    { typed: '/ta', from: 'Task', letter: 'b', to: 'Table' },
+    { typed: ' [[du', from: 'Due', letter: 'x', to: 'Create: dux' },
+    { isSearch: true, typed: 'du', from: 'Due', letter: 'x', to: 'dux' },
+  ]
+  for (const { isSearch, typed, from, letter, to } of lists) {
+    if (isSearch) await press('Control', 'k')
+    await page.keyboard.type(typed)
+    await eventually(async () => expect(await active()).toContain(from))
+    const [list, row] = [await page.$('[role=listbox]'), await page.$('[role=option][aria-selected=true]')]
+    await page.keyboard.type(letter)
+    await eventually(async () => expect(await active()).toContain(to))
+    expect(await list!.evaluate(({ isConnected }) => isConnected)).toBe(true)
+    expect(await row!.evaluate(({ isConnected }) => isConnected)).toBe(false)
+    await press('Escape')
+  }
+})
+
 test('whoever types on after an arrow stays at the suggestion to which it led', async () => {
   await page.evaluate(async () => {
     for (const title of ['Pine', 'Pink', 'Pint']) await window.services.entities.page.create({ title })

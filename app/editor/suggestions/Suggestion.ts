@@ -14,3 +14,7 @@ export interface Suggestion {
   isRedirect?: boolean
   choose(event?: KeyboardEvent): unknown
 }
+
+export function suggestionKey({ id, label }: Suggestion): string {
+  return id ?? label
+}

@@ -1,6 +1,6 @@
 import { reactive, shallowReactive, toRefs } from 'vue'
-import type { DropdownAnchor, DropdownService, PositionOptions } from '@/ui/dropdown/DropdownService'
-import type { Suggestion } from './Suggestion'
+import type { DropdownAnchor, DropdownOptions, DropdownService, PositionOptions } from '@/ui/dropdown/DropdownService'
+import { suggestionKey, type Suggestion } from './Suggestion'
 import SuggestionList from './SuggestionList.vue'
 
 export interface PopupLook {
@@ -13,11 +13,27 @@ export interface PopupLook {
 export class SuggestionPopup {
   private readonly name = `suggestions-${crypto.randomUUID()}`
   private readonly list = shallowReactive({ items: [] as Suggestion[], selectedIndex: 0 })
+  private readonly options: DropdownOptions
 
   constructor(
     private readonly dropdown: DropdownService,
-    private readonly look: PopupLook,
-  ) {}
+    { positionOptions, ...look }: PopupLook,
+  ) {
+    const { name, list } = this
+    this.options = shallowReactive({
+      name,
+      component: SuggestionList,
+      parent: document.body,
+      positionOptions,
+      retainFocus: true,
+      backdrop: false,
+      bind: reactive({ ...toRefs(list), ...look }),
+      on: {
+        select: (item: Suggestion) => item.choose(),
+        'select:index': (index: number) => (list.selectedIndex = index),
+      },
+    })
+  }
 
   get selected(): Suggestion | undefined {
     return this.list.items[this.list.selectedIndex]
@@ -28,27 +44,15 @@ export class SuggestionPopup {
    * Where it is kept, it stays on the item to which an arrow has moved it.
    */
   show(parent: DropdownAnchor, items: Suggestion[], { keepsHighlight = false, awaitsArrows = false } = {}): void {
-    const { list, look } = this
-    const idOf = ({ id, label }: Suggestion) => id ?? label
+    const { list } = this
     const kept = keepsHighlight && list.selectedIndex > 0 && this.selected
-    const place = kept ? items.findIndex(item => idOf(item) === idOf(kept)) : -1
+    const place = kept ? items.findIndex(item => suggestionKey(item) === suggestionKey(kept)) : -1
     list.selectedIndex = awaitsArrows ? -1 : Math.max(0, place)
     list.items = items
     if (items.length === 0) return this.dropdown.hide(this.name)
 
-    this.dropdown.show({
-      name: this.name,
-      component: SuggestionList,
-      parent,
-      positionOptions: look.positionOptions,
-      retainFocus: true,
-      backdrop: false,
-      bind: reactive({ ...toRefs(list), label: look.label, caption: look.caption }),
-      on: {
-        select: (item: Suggestion) => item.choose(),
-        'select:index': (index: number) => (list.selectedIndex = index),
-      },
-    })
+    this.options.parent = parent
+    this.dropdown.show(this.options)
   }
 
   hide(): void {

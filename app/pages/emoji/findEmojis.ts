@@ -10,17 +10,15 @@ export interface EmojiGroup {
 const NEWEST_VERSION = 14
 const wordsOf: Record<string, string[] | undefined> = keywords
 
-/** The emojis in whose name or meaning every typed word begins a word, by their groups. */
+/** The emojis in whose name or meaning every typed word begins a word, by their groups, of which some can be empty. */
 export function findEmojis(query: string): EmojiGroup[] {
   const typed = query.toLowerCase().split(/\s+/).filter(Boolean)
   const fits = ({ emoji, name }: EmojiGroup['emojis'][number]) => {
     const words = ` ${name} ${wordsOf[emoji]?.join(' ') ?? ''}`.toLowerCase().replaceAll('_', ' ')
     return typed.every(word => word === emoji || words.includes(` ${word}`))
   }
-  return groups
-    .map(({ name, emojis }) => ({
-      name,
-      emojis: emojis.filter(entry => Number(entry.emoji_version) <= NEWEST_VERSION && fits(entry)),
-    }))
-    .filter(({ emojis }) => emojis.length > 0)
+  return groups.map(({ name, emojis }) => ({
+    name,
+    emojis: emojis.filter(entry => Number(entry.emoji_version) <= NEWEST_VERSION && fits(entry)),
+  }))
 }

@@ -28,9 +28,9 @@ export interface PositionOptions {
 }
 
 export interface DropdownOptions extends ShownContent {
-  /** The anchor. */
+  /** The anchor. Of reactive options it can change, and the dropdown follows. */
   parent: DropdownAnchor
-  /** For `hide` and for readers of `dropdownList`. Showing a name again replaces the open one. */
+  /** For `hide` and for readers of `dropdownList`. Other options of the same name replace the open one. */
   name?: string
   /** Runs once, whatever closed the dropdown. */
   onClose?: () => void
@@ -61,6 +61,7 @@ export class DropdownService {
   private lastId = 0
 
   show(options: DropdownOptions): void {
+    if (this.dropdownList.some(open => open.options === options)) return
     if (options.name) this.hide(options.name)
     this.dropdownList.push({
       id: ++this.lastId,
