@@ -55,7 +55,8 @@ export async function followImages({ context, vault, loader }: ImportTools, atta
   )
   $deviceService.Documents.links.leaveLinksTo(vault.id, left)
   if (newPaths.size) await moveImages(context, vault.id, loader, newPaths)
-  await noteSizes(context, vault.id, images, attachments)
+  const followed = images.map(image => ({ ...image, filepath: newPaths.get(image.id) ?? image.filepath }))
+  await noteSizes(context, vault.id, followed, attachments)
 }
 
 /** Of files that have changed while nobody watched, or that were not listed since they were written. */

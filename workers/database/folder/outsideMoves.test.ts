@@ -119,6 +119,11 @@ describe('what others move while the vault is open', () => {
     rmSync(disk.in('Old/scan.png'))
     disk.put('Paid/scan.png', 'bill, paid')
     await expectShown('Paid/scan.png')
+    rmSync(disk.in('Paid/scan.png'))
+    disk.put('Private/2027/scan.png', 'private')
+    await disk.untilTold('add attachment Private/2027/scan.png')
+    await wait(3000)
+    await expectShown('Paid/scan.png')
   })
 
   test('a page that goes when git renames its folder is gone', async () => {
