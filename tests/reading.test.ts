@@ -90,6 +90,14 @@ test.each<[string, () => Promise<unknown>]>([
   }
 })
 
+test('after the wheel, the key for the start of the page leads there also where the caret has never left it', async () => {
+  await find('Opened')
+  await press('Control', 'Home')
+  await turnWheel(3000)
+  await press('Control', 'Home')
+  expect(await seenLines()).toContain('line0')
+})
+
 test('what is typed after the wheel goes to where the caret was left', async () => {
   await find('Clicked')
   await page.click('.ProseMirror ::-p-text(line9)')

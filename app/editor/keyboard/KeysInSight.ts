@@ -24,6 +24,8 @@ export const KeysInSight = Extension.create({
       key: new PluginKey('keysInSight'),
       props: {
         handleKeyDown(view, event) {
+          // The browser would not scroll where the caret is at that end already.
+          if (leadsToEnd(event) && !isInSight(view)) view.dispatch(view.state.tr.scrollIntoView())
           if (event.shiftKey || hasModifier(event)) return false
           if (/^Page(?:Up|Down)$/.test(event.key)) return turnPage(view, event)
           return /^Arrow(?:Up|Down)$/.test(event.key) && !isInSight(view) && goOnInSight(view, event)
@@ -32,6 +34,11 @@ export const KeysInSight = Extension.create({
     }),
   ],
 })
+
+/** On a Mac, the arrows with Cmd do so. */
+function leadsToEnd({ key, metaKey }: KeyboardEvent): boolean {
+  return /^(?:Home|End)$/.test(key) || (metaKey && key.startsWith('Arrow'))
+}
 
 function turnPage(view: EditorView, event: KeyboardEvent): true {
   const { x, y } = caretOf(view)
