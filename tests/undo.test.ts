@@ -152,16 +152,22 @@ test('a day that was left comes back with undo', async () => {
   await holds('')
 })
 
-test('once a task above the text of a day was ticked, undo leaves that text alone', async () => {
+test('once a task above the text of a day was deleted or ticked, undo leaves that text alone', async () => {
   await page.evaluate(() => {
     const { page, task } = window.services.entities
     const start = { date: null, dateTime: new Date(), timeZone: null }
-    const sweep = task.createFromProperties({ id: crypto.randomUUID(), completed: false, text: 'sweep', start })
-    return page.create({ title: 'Chores', content: `<ul>${sweep}</ul>` })
+    const taskOf = (text: string) =>
+      task.createFromProperties({ id: crypto.randomUUID(), completed: false, text, start })
+    return page.create({ title: 'Chores', content: `<ul>${taskOf('sweep')}${taskOf('mop')}</ul>` })
   })
   await page.locator('nav ::-p-text(My Day)').click()
   await page.locator('.ProseMirror').click()
   await page.keyboard.type('sunny')
+  await page.waitForSelector('[aria-label=mop]')
+  await press('Control+Home', 'ArrowUp', 'Backspace')
+  await page.waitForSelector('[aria-label=mop]', { hidden: true })
+  await undo()
+  await holds('sunny')
   await page.locator('[role=checkbox][aria-label=sweep]').click()
   await undo()
   await holds('sunny')

@@ -1,6 +1,7 @@
 import { useServices } from '@/services'
 import type { Task } from '@/shared/records'
 import { useDocumentStore } from '@/store'
+import { keepTextFromUndo } from '@/ui/focus/undoInOwnField'
 
 /**
  * Takes a task out of its page, or one day out of a repeating task. A key is quickly pressed, so there is an "Undo".
@@ -35,6 +36,7 @@ export function useTaskRemoval(): (task: Task) => Promise<void> {
   }
 
   return async task => {
+    keepTextFromUndo()
     const undo = await (task.recurrentId ? cancelDay(task) : removeFromPage(task))
     if (undo) utils.showMiscNotification('Task Deleted', { action: 'redirect', actionText: 'Undo', callback: undo })
   }

@@ -2,6 +2,7 @@ import { difference } from 'lodash-es'
 import { joinGuests, type GuestChanges } from '@/shared/integrations'
 import type { Attendee, CalendarEvent } from '@/shared/records'
 import { useEventStore } from '@/store'
+import { keepTextFromUndo } from '@/ui/focus/undoInOwnField'
 import { EntityController } from '../EntityController'
 import { deleteAtGoogle, GoogleSilence, isOfGoogle, NoConnection, saveAtGoogle } from './googleChanges'
 
@@ -28,6 +29,7 @@ export class EventEntityService extends EntityController<CalendarEvent> {
 
   /** Deletes events and offers to undo it. For a single occurrence, `changes` take it out of its series. */
   async removeWithUndo(events: CalendarEvent[], changes: EventChange[] = []): Promise<void> {
+    keepTextFromUndo()
     const restored = events.map(event => ({ ...event, filepath: null }))
     const added = changes.map(({ id, recurrence }) => ({ id, lines: difference(recurrence, this.linesOf(id)) }))
     await Promise.all([this.saveChanges(changes), ...events.map(({ id }) => this.delete(id))])

@@ -7,6 +7,7 @@ import { createTaskDateObject, extractDate } from '@/shared/dates'
 import { templateOfNow } from '@/shared/pageHtml/templateDates'
 import { publicationOf } from '@/shared/publication'
 import type { Document, ViewDefinition, ViewRule, ViewRuleGroup } from '@/shared/records'
+import { keepTextFromUndo } from '@/ui/focus/undoInOwnField'
 import { namedModals } from '@/ui/namedScreens'
 import { useDocumentStore, useFolderStore, useVaultStore, type NewPage } from '@/store'
 import { withOwnPictures } from './withOwnPictures'
@@ -254,6 +255,7 @@ export class PageOperations {
   }
 
   private update(change: PageWithId): Promise<void> {
+    keepTextFromUndo()
     return useDocumentStore().update(change)
   }
 
