@@ -173,7 +173,7 @@ li:has(> .task) { list-style: none }
 .task.done::before {
   border: 0;
   background: ${sign('m7 12.5 3.5 3.5L17 9', 2.5)} center no-repeat var(--accent);
-  content: '' / 'Done:';
+  content: '\\200b' / 'Done:';
 }
 .task > .date {
   display: inline-block;
@@ -289,6 +289,8 @@ iframe {
   aspect-ratio: 16 / 9;
   background: #000;
 }
+.missing { display: block }
+.text-picture .missing { display: inline }
 .text-picture img {
   display: inline;
   margin: 0 0 2px;

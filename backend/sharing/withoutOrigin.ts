@@ -41,7 +41,7 @@ function cleanJpeg(picture: Buffer): Buffer {
       kept.push(Buffer.from([0xff, 0xe1, 0, exif.length + 2]), exif)
     }
     // Beside what draws it: its density, its colors, and how they are mixed.
-    const isDrawn = marker < 0xe0 || /^(?:JFIF|ICC_PROFILE|Adobe)/.test(name)
+    const isDrawn = marker < 0xe0 || /^(?:JFIF|ICC_PROFILE|Adobe)\0/.test(name)
     if (isDrawn) kept.push(picture.subarray(at, end))
     at = end
   }

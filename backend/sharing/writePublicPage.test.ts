@@ -35,7 +35,7 @@ test.each([
   {
     name: 'a picture that the backend does not have is told by its description',
     content: '<image-component id="gone" alt="A &lt;lake&gt;"></image-component><img alt="b">',
-    body: 'A &lt;lake&gt;b',
+    body: '<span class="missing">A &lt;lake&gt;</span><span class="missing">b</span>',
   },
   {
     name: 'an hour is told in UTC, for a script that knows better',
@@ -71,6 +71,11 @@ test.each([
   expect(write(content).body).toBe(body)
 })
 
+test('a formula keeps its lines', () => {
+  const { body } = write(String.raw`<block-katex-component expression="a \\ b"></block-katex-component>`)
+  expect(body.match(/<mtr>/g)).toHaveLength(2)
+})
+
 test('where its address is sent, a page is told by its first words', () => {
   const content = '<image-component id="a" alt="IMG_1.jpg"></image-component><p>To <inline-document-link id="open">'
   expect(write(content)).toMatchObject({ title: 'Trip', description: 'To Rome & <b>' })
@@ -80,7 +85,7 @@ test('a page that is made to take long does not', () => {
   const formula = (expression: string) => `<inline-katex-component expression="${expression}"></inline-katex-component>`
   const copies = String.raw`\def\a#1{${'#1'.repeat(20)}}` + String.raw`\a{${'x'.repeat(1000)}}`.repeat(9)
   for (const piece of ['<h1>', '</div>', '<div data-type="taskItemContent" start="dateTime:1">', formula('x')].concat(
-    [copies, '{'.repeat(9000)].map(formula),
+    [copies, `${copies}}`, '{'.repeat(9000)].map(formula),
   )) {
     const started = performance.now()
     write(piece.repeat(400_000 / piece.length))

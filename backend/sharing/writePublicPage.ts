@@ -159,7 +159,7 @@ class PageWriter {
     const size = this.pictures.get(id)
     const own = [this.page.sharingUuid!, id].map(encodeURIComponent).join('/')
     const address = src || (size && `/api/images/sharing/${own}`)
-    if (!address) return escapeText(alt)
+    if (!address) return `<span class="missing">${escapeText(alt)}</span>`
     const place = size?.width ? scale(size, Number(width)) : { width, height }
     return `<img loading="lazy"${writeAttributes({ src: address, alt, title, ...place })}>`
   }
