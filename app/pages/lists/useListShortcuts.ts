@@ -17,7 +17,7 @@ interface RowActions {
 export function useListShortcuts(selection: ReturnType<typeof useListSelection>, actions: RowActions): void {
   const { entities, shortcutsManager, tabs, tracking, utils } = useServices()
   const { source } = usePageListContext()
-  const tasks = useTaskActions({ source, delay: true })
+  const tasks = useTaskActions({ source })
   const aliases = shortcutsManager.availableShortcuts
   const { PAGE, TASK, SECTION_HEADER, PAGE_ADDER } = PageListEntityType
 
