@@ -20,7 +20,10 @@ beforeAll(async () => {
   const titles = ['Opened', 'Clicked', 'Left', 'Archived', 'Sought', 'Chosen', 'Followed', 'Linked']
   const pages = Object.fromEntries(titles.map(title => [`${title}.md`, text]))
   const links = 'See [[Followed]] and [[Linked#Below]]'
-  application = await startApplication({ files: { ...pages, 'Links.md': links, 'tall.svg': tall } })
+  const tasks = lines(0, 200).map(line => `- [ ] ${line}`)
+  application = await startApplication({
+    files: { ...pages, 'Links.md': links, 'Tasks.md': tasks.join('\n'), 'tall.svg': tall },
+  })
   page = application.page
   await openFirstVault(page)
   await exposeServices(page)
@@ -105,6 +108,16 @@ test('what is typed after the wheel goes to where the caret was left', async () 
   await turnWheel(3000)
   await page.keyboard.type(' here')
   await page.waitForSelector('.ProseMirror ::-p-text(line9 here)')
+})
+
+test('whoever takes back a tick after the wheel stays where they read', async () => {
+  await find('Tasks')
+  await turnWheel(2000)
+  await page.click('.ProseMirror li:nth-child(90) .task-checkbox')
+  await page.waitForSelector('.ProseMirror [aria-checked=true]')
+  await press('Control', 'z')
+  await page.waitForSelector('.ProseMirror [aria-checked=true]', { hidden: true })
+  expect(await scrolled()).toBe(2000)
 })
 
 test.each<[string, () => Promise<unknown>]>([

@@ -29,6 +29,7 @@ import { Search } from './find/Search'
 import { OthersLines } from './history/OthersLines'
 import { OwnStep } from './history/OwnStep'
 import { createReplacedText } from './history/ReplacedText'
+import { UndoInPlace } from './history/UndoInPlace'
 import { UniqueId } from './ids/UniqueId'
 import { TouchBackspace } from './keyboard/TouchBackspace'
 import { TouchEnter } from './keyboard/TouchEnter'
@@ -115,7 +116,7 @@ full(context => [createLabelSuggestions(context), createLabelDecoration(context)
 full(context => (context.services.utils.isMobile ? [] : createTaskDateSuggestions(context)))
 full(() => [Search, FoundWord])
 full(createReplacedText)
-basic(() => OwnStep)
+basic(() => [OwnStep, UndoInPlace])
 basic(context => [KeysInSight, createKeyUpHandler(context)])
 basic(({ config }) => [EditorStarterKit.configure(config.starterKit), TypedSigns])
 basic(() => [page.Paragraph, OthersLines])
