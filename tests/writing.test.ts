@@ -583,6 +583,19 @@ test('a template is inserted with tasks of its own', async () => {
   expect(await page.$('#own')).toBeNull()
 })
 
+test('an hour that is typed in a template is one of today, also when it is over', async () => {
+  await page.evaluate(async () => {
+    const { entities, tabs } = window.services
+    const template = await entities.page.create({ title: 'Morning', template: true })
+    await tabs.openTab(tabs.createNewTabObject(template.id, 'document'))
+  })
+  await page.waitForSelector('[role="textbox"][aria-label="Morning"]')
+  await click('.ProseMirror')
+  await type('[] take pills 12:01am')
+  await offers('today 12:01AM')
+  await press('Escape')
+})
+
 test('the menu of a selection formats it, with the pointer and with keys', async () => {
   await write('<p>one |two| three</p>')
   await click('.bubble-menu [aria-label="Bold"]')

@@ -2,6 +2,7 @@ import { Extension, type Editor } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
 import { Plugin } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
+import { startOfToday } from 'date-fns'
 import { h } from 'vue'
 import { formatDateLabel, toDayKey } from '@/shared/dates'
 import { useAppSettingsStore } from '@/store'
@@ -44,12 +45,18 @@ export function createTaskDateSuggestions(context: EditorContext) {
   })
 
   const nlp = createNlpService(context)
-  const parse: DateParser = (text, day = comingDay()) => nlp.quickAdd(text, new Date(), day).catch(() => null)
+  const parse: DateParser = (text, day = comingDay()) => nlp.quickAdd(text, now(), day).catch(() => null)
   const wordGap = createWordGap()
+  const page = () => context.services.entities.page.byId(context.documentId ?? '')
+
+  /** In a template an hour is meant on all days, so none of today is over. */
+  function now(): Date {
+    return page()?.template ? startOfToday() : new Date()
+  }
 
   /** Whoever plans on the page of a day to come means an hour of that day. */
   function comingDay(): string | undefined {
-    const day = context.services.entities.page.byId(context.documentId ?? '')?.dailyDoc
+    const day = page()?.dailyDoc
     return day && day > toDayKey(new Date()) ? day : undefined
   }
 
