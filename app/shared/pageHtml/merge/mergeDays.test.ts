@@ -79,6 +79,13 @@ test.each<Case>([
     other: '<p>Mood:</p><p>Slept 8 hours</p><p>Thanks to Ben</p>',
     merged: '<p>Mood: good</p><p>Slept 8 hours</p><p>Thanks to Ann Ben</p>',
   },
+  {
+    name: 'a line that another template says',
+    template: '<p>Mood:</p>',
+    older: '<p>Mood:</p>',
+    other: '<p>Mood:</p><p>Weather:</p>',
+    merged: '<p>Mood:</p><p>Weather:</p>',
+  },
 ])('of two pages of a day one is made: $name', ({ older, other, template = day('t'), merged }) => {
   const templates = ['<h2>Today</h2><p>Feeling:</p><h2>Notes</h2>', template, '<p>Mood:</p><p>Weather:</p>']
   expect(mergeDays(templates, older, other)).toBe(merged)

@@ -10,12 +10,13 @@ import { withIdsOf } from './withIdsOf'
  * Joins two pages that two devices have begun for one day, each with the day's template. What that says stands there once,
  * with what was ticked or written in it on either. All that they have added stays.
  *
- * The template may have been changed since. Of `templates`, those of now and before, it is the one that the pages show most of.
+ * The template may have been changed since. Of `templates`, those of now and before, it is the one that both pages show most
+ * of: a line that only one shows may have been written there by hand.
  */
 export function mergeDays(templates: readonly PageHtml[], older: PageHtml, other: PageHtml): PageHtml {
-  const written = [older, other].flatMap(listWords)
-  const isLeft = (line: string) => written.some(words => words.startsWith(line))
-  const template = maxBy(templates, text => sumBy(listWords(text), line => (isLeft(line) ? 1 : -1))) ?? ''
+  const pages = [older, other].map(listWords)
+  const countPages = (line: string) => pages.filter(lines => lines.some(words => words.startsWith(line))).length
+  const template = maxBy(templates, text => sumBy(listWords(text), line => countPages(line) - 1)) ?? ''
   const begun = withIdsOf(older, template)
   const theirs = withIdsOf(begun, other)
   const [lines, theirLines] = [older, theirs].map(listFilled) as [string[], string[]]
