@@ -266,6 +266,7 @@ export class EditorController {
     editor.storage.groupId.value = context.groupId
     editor.isHidden = false
     context.mount(editor)
+    domObserverOf(editor).start()
     this.scrollBack()
     context.whileShown.resume()
     this.updateContent(html)
@@ -282,16 +283,28 @@ export class EditorController {
  * The browser tells the engine a moment later that a key has moved the caret. A change that comes in between would put
  * it back.
  */
-function readCaret({ view }: Editor): void {
-  const { domObserver } = view as unknown as { domObserver: { forceFlush(always: boolean): void } }
-  if (!view.composing) domObserver.forceFlush(true)
+function readCaret(editor: Editor): void {
+  if (!editor.view.composing) domObserverOf(editor).forceFlush(true)
+}
+
+interface DomObserver {
+  start(): void
+  stop(): void
+  forceFlush(always: boolean): void
+}
+
+function domObserverOf({ view }: Editor): DomObserver {
+  return (view as unknown as { domObserver: DomObserver }).domObserver
 }
 
 /**
- * The engine listens to the selection of the document, and begins anew when the page gets the focus. What it has for
- * selected pictures and formulas it would leave there when the view goes, with the whole editor and its text.
+ * The engine listens to the selection of the document, and begins anew when the page gets the focus, or when something
+ * in it changes, such as a picture that has loaded. What it has for selected pictures and formulas it would leave there
+ * when the view goes, with the whole editor and its text.
  */
-function stopFollowingSelection({ view }: Editor): void {
+function stopFollowingSelection(editor: Editor): void {
+  const { view } = editor
+  domObserverOf(editor).stop()
   const { domSel, input } = view as unknown as {
     domSel: { destroy(): void }
     input: { hideSelectionGuard: (() => void) | null }
