@@ -67,6 +67,8 @@ export interface HostEvents {
   'open-event': [target: ReminderTarget]
   /** The window is shown on a later day than before. */
   'new-day': []
+  /** Somebody wants to see the window, which is closing and has left the screen. */
+  'stay-open': []
   /** Answered with `answerPath`. */
   'system:askPath': [question: PathQuestion]
   'system:suspend': []

@@ -185,12 +185,18 @@ test('a window that cannot save asks before it closes, and can be kept', async (
   await application.start()
 })
 
-test('a start while the window is closing opens another', async () => {
+test('a start while a closed window still saves brings that back', async () => {
   const { page, profile } = application
   await saveFor(3000)
+  const session = await page.createCDPSession()
+  const stateOfWindow = async () => (await session.send('Browser.getWindowForTarget')).bounds.windowState
   await page.close({ runBeforeUnload: true })
-  const next = await startApplication({ profile })
-  expect(await application.ended).toBe('quit')
-  expect(await next.page.evaluate(() => Boolean(window.hostBridge))).toBe(true)
-  await next.remove()
+  await eventually(async () => expect(await stateOfWindow()).toBe('minimized'))
+
+  const second = await startApplication({ profile })
+  expect(await second.ended).toBe('second')
+  expect(await stateOfWindow()).not.toBe('minimized')
+  // It stays once all is saved.
+  await wait(3000)
+  expect(await page.evaluate(() => Boolean(window.hostBridge))).toBe(true)
 })

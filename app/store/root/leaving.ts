@@ -135,10 +135,17 @@ function createDeparture(services: AppServices) {
       component: namedModals.UnsavedModal,
       on: { leave: () => (isGivenUp = true) },
     })
+    if (!isGivenUp) return stay()
     isRunning = false
-    if (isGivenUp) await leave()
-    else host.tellLeaving('staying')
+    await leave()
   }
+
+  function stay(): void {
+    isRunning = false
+    host.tellLeaving('staying')
+  }
+  // One that has said that it is ready is gone by now, and the next start opens another.
+  host.on('stay-open', () => isReady || stay())
 
   return { begin, isReady: () => isReady }
 }

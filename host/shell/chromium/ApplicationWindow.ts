@@ -105,8 +105,10 @@ export class ApplicationWindow extends ChromiumWindow {
     await this.saving.close()
   }
 
+  /** While it still saves off the screen, it comes back as soon as its page has heard of that. */
   override async show(): Promise<void> {
-    if (!this.saving.isOffScreen) await super.show()
+    if (this.saving.isOffScreen) this.send('stay-open')
+    else await super.show()
   }
 
   override async isStaying(): Promise<boolean> {

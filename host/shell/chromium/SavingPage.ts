@@ -45,7 +45,7 @@ export class SavingPage {
     return this.wish !== null && this.state !== 'asking'
   }
 
-  /** A page that is closed leaves the screen before it has saved. It comes back only to ask something. */
+  /** A page that is closed leaves the screen before it has saved. It comes back when it asks something or is to stay. */
   get isOffScreen(): boolean {
     return this.wish === 'Page.close' && (this.state === 'saving' || this.state === 'ready')
   }
@@ -71,6 +71,7 @@ export class SavingPage {
   /** The page has gone, or stays after all. Nobody waits for it any more. */
   forget(): void {
     this.wish = null
+    this.state = 'staying'
     clearTimeout(this.silence)
   }
 
