@@ -136,7 +136,7 @@ describe.concurrent.each(browsers)('in $name', ({ name, isMissing }) => {
     await page.keyboard.down('Control')
     await page.keyboard.press('c')
     await page.keyboard.up('Control')
-    expect(await page.evaluate(() => document.body.dataset.copied)).toContain('src="data:image/png;base64,')
+    await page.waitForFunction(() => document.body.dataset.copied?.includes('src="data:image/png;base64,'))
   })
 
   test.sequential('a photo that the browser cannot show says so, and is downloaded', { skip: isMissing }, async () => {

@@ -67,6 +67,21 @@ async function paste(data: Record<string, string>): Promise<string> {
   return readable(html)
 }
 
+/** The whole page as others get it when its pictures are ready. */
+function copyAll(): Promise<{ html: string; text: string }> {
+  return eventually(async () => {
+    const copied = await page.$eval('.ProseMirror', element => {
+      const { editor } = element as unknown as { editor: Editor }
+      editor.commands.selectAll()
+      const clipboardData = new DataTransfer()
+      element.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true, cancelable: true }))
+      return { html: clipboardData.getData('text/html'), text: clipboardData.getData('text/plain') }
+    })
+    expect(copied.html).toContain('src="data:image/')
+    return copied
+  })
+}
+
 function readable(html: string): string {
   return html
     .replace(/ (?:data-)?id="[^"]*"/g, '')
@@ -302,28 +317,29 @@ test('pictures that are pasted as data, or by an address that ends with a window
 test('others get links, texts and pictures, and a page here what it was', async () => {
   await open('Mix')
   await page.waitForSelector('.image-box img')
-  const copied = await page.$eval('.ProseMirror', element => {
-    const { editor } = element as unknown as { editor: Editor }
-    editor.commands.selectAll()
-    const clipboardData = new DataTransfer()
-    element.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true, cancelable: true }))
-    const [html, text] = ['text/html', 'text/plain'].map(type => clipboardData.getData(type))
-    // As any program that knows only the elements of HTML.
-    const field = document.body.appendChild(document.createElement('div'))
-    field.contentEditable = 'true'
-    field.focus()
-    document.execCommand('insertHTML', false, html)
-    const shown = {
-      words: field.innerText.replace(/\s+/g, ' ').trim(),
-      links: Array.from(field.querySelectorAll('a'), link => link.href),
-      pictures: Array.from(field.querySelectorAll('img'), image => image.src),
-      marked: Array.from(field.querySelectorAll('mark span'), words => getComputedStyle(words).backgroundColor),
-      lines: field.querySelectorAll('table[border="1"]').length,
-    }
-    field.remove()
-    return { html: html!, text, page: editor.getHTML(), shown }
-  })
-  expect(copied.shown).toEqual({
+  const copied = await copyAll()
+  const { content, shown } = await page.$eval(
+    '.ProseMirror',
+    (element, html) => {
+      const { editor } = element as unknown as { editor: Editor }
+      // As any program that knows only the elements of HTML.
+      const field = document.body.appendChild(document.createElement('div'))
+      field.contentEditable = 'true'
+      field.focus()
+      document.execCommand('insertHTML', false, html)
+      const shown = {
+        words: field.innerText.replace(/\s+/g, ' ').trim(),
+        links: Array.from(field.querySelectorAll('a'), link => link.href),
+        pictures: Array.from(field.querySelectorAll('img'), image => image.src),
+        marked: Array.from(field.querySelectorAll('mark span'), words => getComputedStyle(words).backgroundColor),
+        lines: field.querySelectorAll('table[border="1"]').length,
+      }
+      field.remove()
+      return { content: editor.getHTML(), shown }
+    },
+    copied.html,
+  )
+  expect(shown).toEqual({
     words: 'see Mix, a<b and MOON-1 Moon ☑ done below a { b m n o p end',
     links: ['https://linear.app/t/issue/MOON-1'],
     pictures: [pixel],
@@ -333,7 +349,7 @@ test('others get links, texts and pictures, and a page here what it was', async 
   expect(copied.text).toBe('see Mix, a<b and MOON-1 Moon\npic\n- [x] done\n    - below\na {\n  b\nm\tn\no\tp\nend')
 
   await open('Pasted')
-  expect(await paste({ 'text/html': copied.html, 'text/plain': copied.text! })).toBe(readable(copied.page))
+  expect(await paste({ 'text/html': copied.html, 'text/plain': copied.text })).toBe(readable(content))
   // A picture that was typed by its address belongs to no vault.
   const typed = '<image-component src="http://127.0.0.1:1/a.png"></image-component>'
   expect(await paste({ 'text/html': `<img data-velnor='${typed}' data-vault="v">` })).toBe(typed)
@@ -443,25 +459,23 @@ test('others get a large photo small, and another vault the whole file, also whe
   const size = await page.$eval('.ProseMirror', async element => {
     const canvas = new OffscreenCanvas(3000, 2000)
     canvas.getContext('2d')!.fillRect(0, 0, 9, 9)
-    const photo = await canvas.convertToBlob({ type: 'image/jpeg' })
+    const picture = await canvas.convertToBlob({ type: 'image/jpeg' })
     const clipboardData = new DataTransfer()
-    clipboardData.items.add(new File([photo], 'photo.jpg', { type: photo.type }))
+    // Phones put films behind its end.
+    const photo = new File([picture, new Uint8Array(1_000_000)], 'photo.jpg', { type: picture.type })
+    clipboardData.items.add(photo)
     element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
     return photo.size
   })
   await page.waitForSelector('.image-box:not(.loading) img[src*="photo.jpg"]')
   await page.waitForFunction(() => document.querySelector<HTMLImageElement>('.image-box img')?.naturalWidth === 3000)
-  const { html, widths } = await page.$eval('.ProseMirror', async element => {
-    const { editor } = element as unknown as { editor: Editor }
-    editor.commands.selectAll()
-    const clipboardData = new DataTransfer()
-    element.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true, cancelable: true }))
-    const html = clipboardData.getData('text/html')
+  const { html } = await copyAll()
+  const widths = await page.evaluate(async html => {
     const copied = [...new DOMParser().parseFromString(html, 'text/html').images]
     const pictures = copied.map(({ src }) => Object.assign(new Image(), { src }))
     await Promise.all(pictures.map(picture => picture.decode()))
-    return { html, widths: pictures.map(({ naturalWidth }) => naturalWidth) }
-  })
+    return pictures.map(({ naturalWidth }) => naturalWidth)
+  }, html)
   expect(widths).toEqual([640])
 
   // It is copied again as soon as those are loaded to which nobody has scrolled.

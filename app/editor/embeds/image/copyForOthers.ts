@@ -1,83 +1,67 @@
-import { readPicture } from './readPicture'
+import { toDataUrl } from '@/shared/bytes'
 
-/** Pixels. To read a larger photo would freeze the window, and the program into which it is pasted. */
-const MOST_PIXELS = 4_000_000
+/** Bytes. A larger photo would hold up the program into which it is pasted. */
+const MOST_BYTES = 1_000_000
 /** Pixels. What is copied in its place is as wide as a page shows it, which also fits on paper. */
 const WIDTH_OF_COPY = 640
-/** Milliseconds that a copy may take. */
-const PATIENCE = 100
-const LOADED_AT_ONCE = 4
+const READ_AT_ONCE = 4
 
-/** Of selected pictures, by their addresses. */
-const ready = new Map<string, string | null>()
+/** Of selected pictures, by their addresses. Null for one that is not ready, or cannot be had. */
+const copies = new Map<string, string | null>()
 let selected: readonly string[] = []
 let running = 0
-/** The text that was copied with names in place of pictures. */
-let copiedEarly: Element | null = null
+/** Whether names were copied in place of pictures, and the person has done nothing since. */
+let isCopiedEarly = false
 
 /**
- * What other programs get of pictures that a page shows: addresses that contain them ("data:image/jpeg;..."). Null for one
- * that is not ready in time.
+ * What other programs get of pictures that a page shows: addresses that contain them ("data:image/jpeg;..."). The browser
+ * takes data only during the event, and waits for no picture then. So what was copied too early is copied once more when
+ * all are ready, unless the person has gone on by then.
  */
 export function copyForOthers(pictures: readonly HTMLImageElement[]): (string | null)[] {
-  const end = performance.now() + PATIENCE
-  const copies = pictures.map(picture => {
-    const isInTime = picture.naturalWidth > 0 && performance.now() < end
-    return ready.get(picture.src) ?? (isInTime ? copy(picture) : null)
-  })
-  copiedEarly = copies.includes(null) ? document.activeElement : null
-  return copies
+  prepareCopies(pictures)
+  isCopiedEarly = running > 0 && window.event?.type === 'copy'
+  for (const event of ['keydown', 'pointerdown', 'blur']) addEventListener(event, goOn, { capture: true, once: true })
+  return selected.map(address => copies.get(address) ?? null)
 }
 
-/**
- * Selected pictures may be copied next. The browser takes data only during that event, and waits for no picture then. So
- * what was copied sooner is copied once more when all are ready, unless the person has gone on elsewhere by then.
- */
+function goOn(): void {
+  isCopiedEarly = false
+}
+
+/** Selected pictures may be copied next. */
 export function prepareCopies(pictures: readonly HTMLImageElement[]): void {
-  copiedEarly = null
   selected = pictures.map(({ src }) => src)
-  for (const address of ready.keys()) if (!selected.includes(address)) ready.delete(address)
-  for (let count = running; count < LOADED_AT_ONCE; count++) void prepareNext()
+  for (const address of copies.keys()) if (!selected.includes(address)) copies.delete(address)
+  for (let count = running; count < READ_AT_ONCE; count++) void prepareNext()
 }
 
 async function prepareNext(): Promise<void> {
-  if (!document.hasFocus()) copiedEarly = null
-  const src = selected.find(address => !ready.has(address))
-  if (!src) {
-    if (running === 0 && copiedEarly && copiedEarly === document.activeElement) document.execCommand('copy')
-    return
-  }
-  ready.set(src, null)
+  const address = selected.find(address => !copies.has(address))
+  if (!address) return
+  copies.set(address, null)
   running++
-  const picture = Object.assign(new Image(), { src })
-  const isLoaded = await new Promise(resolve => {
-    picture.onload = () => resolve(true)
-    picture.onerror = () => resolve(false)
-  })
-  if (isLoaded) ready.set(src, copy(picture))
+  // The browser gives nothing of other sites.
+  const copy = await readCopy(address).catch(() => null)
+  if (copies.has(address)) copies.set(address, copy)
   running--
-  return prepareNext()
+  void prepareNext()
+  if (running === 0 && isCopiedEarly) document.execCommand('copy')
 }
 
-function copy(picture: HTMLImageElement): string | null {
-  const { naturalWidth, naturalHeight, src } = picture
-  // Words on a picture of a screen could not be read any more.
-  const isPhoto = naturalWidth * naturalHeight > MOST_PIXELS && !/\.png(?:\?|$)/i.test(src)
-  return isPhoto ? copySmaller(picture) : readPicture(src)
+async function readCopy(address: string): Promise<string | null> {
+  const picture = await (await fetch(address)).blob()
+  if (!picture.type.startsWith('image/')) return null
+  // Words on a picture of a screen, which is a PNG, could not be read any more.
+  const isPhoto = picture.type === 'image/jpeg' && picture.size > MOST_BYTES
+  return toDataUrl(isPhoto ? await makeSmaller(picture) : picture)
 }
 
-function copySmaller(picture: HTMLImageElement): string | null {
-  const { naturalWidth, naturalHeight } = picture
-  const [width, height] = [WIDTH_OF_COPY, (WIDTH_OF_COPY * naturalHeight) / naturalWidth]
-  const canvas = Object.assign(document.createElement('canvas'), { width, height })
-  const context = canvas.getContext('2d', { willReadFrequently: true })!
-  context.fillStyle = 'white'
-  context.fillRect(0, 0, width, height)
-  context.drawImage(picture, 0, 0, width, height)
-  try {
-    return canvas.toDataURL('image/jpeg', 0.8)
-  } catch {
-    // The browser gives nothing of other sites.
-    return null
-  }
+async function makeSmaller(photo: Blob): Promise<Blob> {
+  // Unlike an element, this is not drawn by the window, which would stand still for a tenth of a second.
+  const picture = await createImageBitmap(photo, { resizeWidth: WIDTH_OF_COPY, resizeQuality: 'medium' })
+  const canvas = new OffscreenCanvas(picture.width, picture.height)
+  canvas.getContext('2d')!.drawImage(picture, 0, 0)
+  picture.close()
+  return canvas.convertToBlob({ type: 'image/jpeg', quality: 0.8 })
 }
