@@ -18,6 +18,7 @@ beforeAll(async () => {
     files: {
       'Due.md': `- [ ] first  start:${start}\n- [ ] second  start:${start}\n`,
       'Plan.md': '- [ ] dig\n- [ ] sow',
+      'Beds.md': '#garden',
     },
   })
   page = application.page
@@ -222,6 +223,21 @@ test('a screen reader hears what typing has highlighted: it is another row, in t
     expect(await row!.evaluate(({ isConnected }) => isConnected)).toBe(false)
     await press('Escape')
   }
+})
+
+test('a screen reader hears whether Enter takes the label that is typed or the date before it', async () => {
+  await click('#sidebar ::-p-text(Plan)')
+  await click('.task-text ::-p-text(dig)')
+  await press('End')
+  for (const { typed, told } of [
+    { typed: ' tomorrow', told: 'tomorrow' },
+    { typed: ' #gar', told: '#garden' },
+    { typed: 'den', told: 'tomorrow' },
+  ]) {
+    await page.keyboard.type(typed)
+    await eventually(async () => expect(await active()).toBe(told))
+  }
+  await press('Escape')
 })
 
 test('whoever types on after an arrow stays at the suggestion to which it led', async () => {
