@@ -1,3 +1,5 @@
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { boxOf } from './harness/boxOf'
@@ -165,4 +167,23 @@ test('a link brings its heading to the upper edge, where no picture above that l
   await page.waitForFunction(() => document.title.startsWith('Linked'))
   const { y } = await boxOf(page, '#editor-wrapper')
   await eventually(async () => expect((await boxOf(page, '.ProseMirror h2')).y).toBeCloseTo(y, 0))
+})
+
+test('the key for the end of a page shows it also where upright photos above have yet to load', async () => {
+  const photo = await page.evaluate(() => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 900, height: 1200 })
+    canvas.getContext('2d')!.fillRect(0, 0, 900, 1200)
+    return canvas.toDataURL('image/jpeg').split(',')[1]!
+  })
+  const names = Array.from({ length: 9 }, (_, at) => `photo${at}.jpg`)
+  for (const name of names) await writeFile(join(application.folder, name), photo, 'base64')
+  await writeFile(join(application.folder, 'Photos.md'), [...names.map(name => `![](${name})`), 'The end'].join('\n\n'))
+  await page.waitForFunction(() => window.services.entities.page.list().some(({ title }) => title === 'Photos'))
+
+  await find('Photos')
+  await press('Control', 'End')
+  await page.waitForFunction(
+    () => document.querySelector<HTMLImageElement>('.ProseMirror [src*="photo8"]')?.naturalWidth,
+  )
+  expect(await seenLines()).toContain('The end')
 })
