@@ -153,9 +153,13 @@ test('on Android a setting is changed, and what the desktop writes arrives, and 
   await phone.tap('Gemini')
   await phone.sees('Two seats')
   await phone.page.$eval('#editor-wrapper', scroller => scroller.scrollTo(0, 300))
+  const expectPlace = () =>
+    eventually(async () => expect(await phone.page.$eval('#editor-wrapper', ({ scrollTop }) => scrollTop)).toBe(300))
   await phone.tapAll('Back', 'Gemini')
   await phone.sees('Two seats')
-  expect(await phone.page.$eval('#editor-wrapper', ({ scrollTop }) => scrollTop)).toBe(300)
+  await expectPlace()
+  await phone.page.reload()
+  await expectPlace()
 })
 
 test('on Android links to headings lead there, and bring up no keyboard', async () => {

@@ -1,2 +1,2 @@
-/** How far each list was scrolled, by the path of its screen, and each page, by its id. */
+/** How far each list was scrolled, by the path of its screen. */
 export const scrollOffsets = new Map<string, number>()
