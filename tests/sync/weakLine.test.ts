@@ -27,11 +27,15 @@ test.each(['plain', 'encrypted'])(
     await expect.poll(() => phone.list('documents'), patiently).toHaveLength(1)
     await phone.synced()
 
-    phone.line.fault = ({ body }) => (body.includes('"id":"call"') ? { status: 0, afterwards: true } : undefined)
+    const isOfCall = ({ body }: SeenRequest) => body.includes('"id":"call"')
+    phone.line.fault = request => (isOfCall(request) ? { status: 0, afterwards: true } : undefined)
     await phone.save('documents', { id: 'call', title: 'Call', content: '<p>Call Ada</p>', projectId: null })
     await expect.poll(() => laptop.list('documents'), patiently).toHaveLength(2)
-    phone.line.cut()
+    phone.line.fault = request => (isOfCall(request) ? { status: 0 } : undefined)
+    const answered = phone.line.requests.length
     await phone.save('documents', { id: 'call', content: '<p>Call Bob</p>' })
+    await expect.poll(() => phone.line.requests.slice(answered).some(isOfCall), patiently).toBe(true)
+    phone.line.cut()
     await phone.save('documents', { id: 'list', content: '<p>milk</p><p>bread</p>' })
     await phone.save('documents', { id: 'new', title: 'New', content: '<p>harbour</p>', projectId: null })
     await phone.save('documents', { id: 'day', title: '', dailyDoc: '2027-01-01', content: '<p>sun</p>' })

@@ -83,7 +83,7 @@ export function stateAfter(outcome: Outcome): CloudState {
   if (!isSuccess(outcome)) {
     const isUnknownThere = status === NOT_FOUND && type === ChangeType.UPDATE
     // Others may have written the same, but not because of this.
-    const isRefused = status === CONFLICT && !outcome.isRepeated && (state.row || formerlySent)
+    const isRefused = status === CONFLICT && !outcome.isRepeated && state.row
     const known = { ...state, ...(isUnknownThere && { revision: null }), ...(isRefused && { sentRow: formerlySent }) }
     return { ...known, owed: fields, isTooLarge: isTooLarge(outcome) }
   }

@@ -40,10 +40,12 @@ async function listNewPages(
     readCloudStates(database, 'projects', pages.map(folderOf)),
   ])
   const hasFiles = context.$deviceService.Documents.shouldWrite(vaultId, completeSettings())
+  const isNew = ({ id, updatedAt }: SyncedRecord) => {
+    const { revision, sentRow } = states.get(id) ?? {}
+    return revision === undefined && (!sentRow || sentRow.updatedAt === updatedAt)
+  }
   const mayGo = (page: SyncedRecord) =>
-    states.get(page.id)?.revision === undefined &&
-    (dayOf(page) || !hasFiles) &&
-    (!folderOf(page) || isInCloud(folders.get(folderOf(page))))
+    isNew(page) && (dayOf(page) || !hasFiles) && (!folderOf(page) || isInCloud(folders.get(folderOf(page))))
   const going = new Set(idsOf(pages.filter(mayGo)))
   return written.filter(({ key }) => going.has(key))
 }
