@@ -9,12 +9,12 @@ import type { SyncedRecord } from '../services/SyncableService'
 import { processLocalChanges } from './processLocalChanges'
 
 /**
- * Sends new pages before a pull, which can take many connections over a weak line. Nobody else can have changed them, unless
- * the cloud took one and its answer was lost. Then it refuses the page until the pull has joined both.
+ * Sends new pages before a pull, which can take many connections over a weak line. Nobody else can have changed them.
  *
  * A change of a page that is known there waits for the pull: if its answer were lost, nobody could tell whose a line is that
- * two people have written. A new folder waits with what lies in it, and where there are files all pages but those of days:
- * what arrives can turn out to be the same (`findTwins.ts`).
+ * two people have written. So does a new page that was changed after it had been sent without an answer: the cloud may have
+ * its former words. A new folder waits with what lies in it, and where there are files all pages but those of days: what
+ * arrives can turn out to be the same (`findTwins.ts`).
  */
 export async function pushAhead(session: Session, changes: OutgoingChange[]): Promise<void> {
   try {
