@@ -7,6 +7,8 @@ export async function openPage(page: Page, title: string): Promise<void> {
       const { entities, tabs } = window.services
       const found = entities.page.list().find(({ title, awaitsText }) => title === name && !awaitsText)
       if (found) await tabs.openTab(tabs.createNewTabObject(found.id, 'document'))
+      // Until then keys are held for what opens, and some, such as Enter on a button, mean nothing when they are pressed again.
+      await new Promise(resolve => setTimeout(resolve))
       return found && document.title.startsWith(name) && document.querySelector('.ProseMirror')
     },
     { polling: 100 },
