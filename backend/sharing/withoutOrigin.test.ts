@@ -56,3 +56,11 @@ test('a photo that cannot be read is not sent, and a damaged one ends', () => {
     for (const rest of ['', '\xff', '\xff\xe1\0', `\xff\xe1\xff\xffExif\0\0II*\0\xff\xff\xff\xff`, '\0'.repeat(40)])
       expect(withoutOrigin(bytes(start + rest))).toBeInstanceOf(Buffer)
 })
+
+test('a photo that is made to take long does not', () => {
+  const block = segment('\xe1', 'Exif\0\0II*\0\b\0\0\0\xff\xff')
+  const photo = bytes('\xff\xd8' + block.repeat(50_000))
+  const started = performance.now()
+  withoutOrigin(photo)
+  expect(performance.now() - started).toBeLessThan(2000)
+})

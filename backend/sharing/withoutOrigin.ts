@@ -1,4 +1,5 @@
 import { crc32 } from 'node:zlib'
+import { range } from 'lodash-es'
 
 /** What of a PNG or WebP is needed to draw it. */
 const drawnParts = new Set([
@@ -97,8 +98,9 @@ function turnAlone(exif: Buffer): Buffer {
   const read16 = (at: number) => (at + 2 > exif.length ? 0 : isLittle ? exif.readUInt16LE(at) : exif.readUInt16BE(at))
   const read32 = (at: number) => (isLittle ? read16(at + 2) * 65536 + read16(at) : read16(at) * 65536 + read16(at + 2))
   const entries = start + read32(start + 4)
-  const places = Array.from({ length: read16(entries) }, (_, index) => entries + 2 + index * 12)
-  const turn = places.find(at => read16(at) === 0x0112)
+  // A picture that is made to take long tells of more than there are, thousands of times.
+  const end = Math.min(entries + 2 + read16(entries) * 12, exif.length)
+  const turn = range(entries + 2, end, 12).find(at => read16(at) === 0x0112)
   const value = turn === undefined ? 1 : read16(turn + 8)
   const alone = Buffer.from('MM\0*\0\0\0\b\0\x01\x01\x12\0\x03\0\0\0\x01\0\0\0\0\0\0\0\0', 'latin1')
   alone.writeUInt16BE(value, 18)
