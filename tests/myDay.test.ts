@@ -329,12 +329,12 @@ test('after a night the first words stand on the page of their own day, unless s
 })
 
 test.each([
-  { when: 'a start', begin: startOn },
-  { when: 'the day has turned by itself', begin: wakeOn },
+  { when: 'a start', begin: startOn, distance: 20 },
+  { when: 'the day has turned by itself', begin: wakeOn, distance: 40 },
 ])(
   'after $when the first words of a planned day have a line of their own, and the next go on in it',
-  async ({ when, begin }) => {
-    const morning = addDays(today, 10 + when.length)
+  async ({ begin, distance }) => {
+    const morning = addDays(today, distance)
     await wakeOn(addDays(morning, -1))
     await expectDay(addDays(morning, -1), '')
     await page.click('[name=myDayNextTrigger]')
