@@ -41,7 +41,7 @@ function leadsToEnd({ key, metaKey }: KeyboardEvent): boolean {
 }
 
 function turnPage(view: EditorView, event: KeyboardEvent): true {
-  const { x, y } = caretOf(view)
+  const { x, y } = caretPointOf(view)
   const isTurned = scrollByKey(event, scrollerOf(view.dom))
   const end = event.key === 'PageDown' ? Infinity : -Infinity
   moveNear(view, x, isTurned ? y : end)
@@ -50,12 +50,12 @@ function turnPage(view: EditorView, event: KeyboardEvent): true {
 
 /** The arrow itself then goes on from there. Where a picture fills the window, no line is seen, and the page moves. */
 function goOnInSight(view: EditorView, event: KeyboardEvent): boolean {
-  const { x, y } = caretOf(view)
+  const { x, y } = caretPointOf(view)
   moveNear(view, x, y)
   return !isInSight(view) && scrollByKey(event, scrollerOf(view.dom))
 }
 
-function caretOf(view: EditorView) {
+function caretPointOf(view: EditorView) {
   const { left, top, bottom } = view.coordsAtPos(view.state.selection.head)
   return { x: left, y: (top + bottom) / 2 }
 }
