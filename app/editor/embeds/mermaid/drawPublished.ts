@@ -1,6 +1,7 @@
 import { drawDiagram } from './drawDiagram'
 
-/** Draws the diagrams of a published page. Of the application, such pages load this alone. */
+// Draws the diagrams of a published page. Of the application, such pages load this alone.
+
 const dark = matchMedia('(prefers-color-scheme: dark)')
 const diagrams = [...document.querySelectorAll<HTMLElement>('.diagram')].map(source => ({
   source,
