@@ -38,6 +38,7 @@ export class UnwrittenDays {
       const gone = differenceBy(this.told.get(vaultId) ?? [], tasks, 'id')
       this.told.set(vaultId, tasks)
       if (tasks.length > 0) context.emit('deviceService', 'notification:schedule', tasks)
+      // Those that stand in the page of their day by now have moved there, and the host keeps them.
       for (const task of gone) {
         const change = { type: ChangeType.DELETE, key: task.id, obj: null, oldObj: task }
         context.emit('deviceService', 'notification:updateEvent', { vaultId, change })
