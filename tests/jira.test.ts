@@ -274,6 +274,26 @@ test('mentions outlast that their project and their site are renamed', async () 
   jira.renameProject('LUNA', 'MOON')
 })
 
+test('once an issue was changed in a dialog over a page, undo leaves the page alone until a click into it', async () => {
+  const line = '.ProseMirror:not([data-title]) > p:last-of-type'
+  const undo = () => pressTogether(page, 'Control', 'z')
+  const ends = (words: string) =>
+    eventually(async () => expect(await page.$eval(line, ({ textContent }) => textContent)).toBe(words))
+  await page.locator(line).click()
+  await page.keyboard.type('last words')
+  await page.locator('.mention-line ::-p-text(Fuel the lander)').click()
+  await page.locator('[role="dialog"] [data-property="priority"] button').click()
+  await page.locator('[role="option"]::-p-text(Low)').click()
+  await isGone('.a-drop-down')
+  await page.keyboard.press('Escape')
+  await isGone('[role="dialog"]')
+  await undo()
+  await ends('last words')
+  await page.locator(line).click()
+  await undo()
+  await ends('')
+})
+
 test('beside a page, an issue is dragged below its text, and shows in its open panel', async () => {
   await page.locator('[role="tree"] ::-p-text(Pack oxygen)').click()
   await page.waitForSelector('.clip-chip')

@@ -173,6 +173,47 @@ test('once a task above the text of a day was deleted or ticked, undo leaves tha
   await holds('sunny')
 })
 
+test('once an event beside a day was changed, undo leaves the text of the day alone until a click into it', async () => {
+  async function save(): Promise<void> {
+    await page.locator('button::-p-text(Save)').click()
+    await page.waitForSelector('[aria-label=Title]', { hidden: true })
+  }
+  await page.locator('[aria-label=Timeline]').click()
+  await page.locator('[aria-label="New Event"]').click()
+  await page.waitForSelector('input[aria-label=Title]:focus')
+  await page.keyboard.type('Gym')
+  await save()
+  await page.locator('.ProseMirror').click()
+  await press('Control+End')
+  await page.keyboard.type(' and warm')
+
+  await page.locator('.my-day-panel ::-p-text(Gym)').click()
+  await page.locator('[aria-label="Edit Event"]').click()
+  await page.locator('[aria-label="Start time"] button').click()
+  await page.locator('input[placeholder="Start time"]').fill('6:00pm')
+  await press('Enter')
+  await save()
+  await undo()
+  await holds('sunny and warm')
+  await page.locator('.ProseMirror').click()
+  await undo()
+  await holds('sunny')
+  await page.locator('[aria-label=Timeline]').click()
+})
+
+test('a choice in a list that changes the text is undone there', async () => {
+  const language = (name: string) => page.waitForSelector(`[aria-label="Language: ${name}"]`)
+  const content = '<pre><code>tea</code></pre>'
+  await page.evaluate(content => window.services.entities.page.create({ title: 'Recipe', content }), content)
+  await openPage(page, 'Recipe')
+  await (await language('Select language'))!.click()
+  await page.waitForSelector('[placeholder="Search languages"]:focus')
+  await page.keyboard.type('python\n')
+  await language('python')
+  await undo()
+  await language('Select language')
+})
+
 test('what was typed last stays when its tab is closed, also where another group shows the page', async () => {
   await openPage(page, 'Plan')
   await page.evaluate(() => {

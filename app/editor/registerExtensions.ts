@@ -30,6 +30,7 @@ import { OthersLines } from './history/OthersLines'
 import { OwnStep } from './history/OwnStep'
 import { createReplacedText } from './history/ReplacedText'
 import { UndoInPlace } from './history/UndoInPlace'
+import { UndoInText } from './history/UndoInText'
 import { UniqueId } from './ids/UniqueId'
 import { TouchBackspace } from './keyboard/TouchBackspace'
 import { TouchEnter } from './keyboard/TouchEnter'
@@ -116,7 +117,7 @@ full(context => [createLabelSuggestions(context), createLabelDecoration(context)
 full(context => (context.services.utils.isMobile ? [] : createTaskDateSuggestions(context)))
 full(() => [Search, FoundWord])
 full(createReplacedText)
-basic(() => [OwnStep, UndoInPlace])
+basic(() => [OwnStep, UndoInPlace, UndoInText])
 basic(context => [KeysInSight, createKeyUpHandler(context)])
 basic(({ config }) => [EditorStarterKit.configure(config.starterKit), TypedSigns])
 basic(() => [page.Paragraph, OthersLines])

@@ -29,7 +29,6 @@ export class EventEntityService extends EntityController<CalendarEvent> {
 
   /** Deletes events and offers to undo it. For a single occurrence, `changes` take it out of its series. */
   async removeWithUndo(events: CalendarEvent[], changes: EventChange[] = []): Promise<void> {
-    keepTextFromUndo()
     const restored = events.map(event => ({ ...event, filepath: null }))
     const added = changes.map(({ id, recurrence }) => ({ id, lines: difference(recurrence, this.linesOf(id)) }))
     await Promise.all([this.saveChanges(changes), ...events.map(({ id }) => this.delete(id))])
@@ -61,7 +60,9 @@ export class EventEntityService extends EntityController<CalendarEvent> {
     return isOfGoogle(whole) ? saveAtGoogle(this.context, null, whole) : useEventStore().update(whole)
   }
 
+  /** All that the person does with an event passes here. */
   private async orTell(displayText: string, work: Promise<unknown>): Promise<boolean> {
+    keepTextFromUndo()
     try {
       await work
       return true

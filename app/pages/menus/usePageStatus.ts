@@ -2,7 +2,6 @@ import { computed } from 'vue'
 import { useServices } from '@/services'
 import type { PageStatus } from '@/shared/constants'
 import type { TrackingProperties } from '@/tracking'
-import { keepTextFromUndo } from '@/ui/focus/undoInOwnField'
 import type { SelectValue } from '@/ui/select/selectItem'
 
 export interface StatusOrigin {
@@ -18,7 +17,6 @@ export function usePageStatus(pageId: () => string | null, origin: StatusOrigin)
   function handleStatusChange(chosen: SelectValue): void {
     const page = entities.page.byId(pageId() ?? '')
     if (!page) return
-    keepTextFromUndo()
     const pageStatus = chosen as PageStatus | null
     entities.page.changeStatus(page, pageStatus)
     const { source, sourceMeta } = origin

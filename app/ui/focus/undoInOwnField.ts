@@ -21,20 +21,32 @@ export function undoInOwnField(): void {
   }
   window.addEventListener('beforeinput', keep, { capture: true })
   window.addEventListener('keydown', followKey, { capture: true })
-  window.addEventListener('mousedown', () => (isOtherUndoMeant = false), { capture: true })
+  window.addEventListener('mousedown', followPress, { capture: true })
 }
 
 /**
- * Called when something was done with a page or folder beside its text. Whoever presses Ctrl+Z next means that, and would
- * take words out of the open page instead. So it does nothing until another key or a click.
+ * Called when something was done beside a text. Whoever presses Ctrl+Z next means that, and would take words out of the
+ * open page instead. So it does nothing until another key or a click. Those in a menu or dialog, and those that close it,
+ * do not count.
  */
 export function keepTextFromUndo(): void {
   isOtherUndoMeant = true
 }
 
+/** Called when a text was changed so that undo can take it back. A choice in a menu can do that, too. */
+export function undoInText(): void {
+  isOtherUndoMeant = false
+}
+
+const isInLayer = () => isBelowLayer(document.body)
+
+function followPress(): void {
+  if (!isInLayer()) isOtherUndoMeant = false
+}
+
 function followKey(event: KeyboardEvent): void {
   const { key, ctrlKey, metaKey, altKey } = event
-  if (/^(?:Shift|Control|Alt|Meta)/.test(key)) return
+  if (/^(?:Shift|Control|Alt|Meta|Escape)/.test(key) || isInLayer()) return
   const isUndo = (ctrlKey || metaKey) && !altKey && /^[yz]$/.test(plainKeyOf(event))
   if (!isUndo) isOtherUndoMeant = false
   else if (isOtherUndoMeant) event.preventDefault()
