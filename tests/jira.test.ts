@@ -365,6 +365,14 @@ test('an edit that Jira had not answered when the application ended does not pas
   await counts(3)
 })
 
+test('the types of issues have their pictures after a start with a token that has run out', async () => {
+  await application!.quit()
+  jira.accessToken = 'not handed out'
+  await application!.start()
+  page = application!.page
+  await showsPicture('img.issue-type')
+})
+
 test('thousands of issues arrive whole though the load is killed', async () => {
   for (let number = 1; number <= 3000; number++) jira.add(`MARS-${number}`, { assignee: number % 3 ? 'bob' : null })
   const isLate = ({ query }: StandInRequest) => Number(query.get('nextPageToken') ?? Infinity) < 1500
@@ -416,6 +424,7 @@ test('eleven requests with a spent token cause one refresh, and a refused refres
       )
       return (await Promise.all(asked)).filter(Boolean).length
     })
+  jira.refreshes = 0
   jira.accessToken = 'not handed out'
   expect(await fetchEleven()).toBe(11)
   expect(jira.refreshes).toBe(1)

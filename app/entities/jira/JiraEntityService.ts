@@ -107,7 +107,8 @@ export class JiraEntityService extends JiraAccountService {
     const file = await this.context.serviceRegistry
       .invoke('cloudService', 'jira integration get media', { integration, path }, longestTransfer)
       .catch(() => null)
-    if (!file) return null
+    // A worker that has nothing answers an empty object.
+    if (!(file instanceof Blob)) return null
     return file.type.startsWith('image/') ? toDataUrl(file) : URL.createObjectURL(file)
   }
 
