@@ -273,16 +273,15 @@ test('a summary and a diagram that could not be made leave the page as it was', 
   expect(await fileOf('Trip')).toBe(before)
 })
 
-test('switched off, it has neither a key nor a way in', async () => {
+test('switched off, it has no way in, and the key stays for other devices', async () => {
   await openSettings()
   await click('Enable velnor Assistant')
   await closeDialog()
   await press('Control', 'Shift', 'F')
   await expectText('.search-modal header', 'Search')
   expect(await textOf('.search-modal header')).toBe('Search')
-  const stored = () =>
-    page.evaluate(() =>
-      window.services.workers.database.list(window.services.entities.vault.active!.id, 'integrations'),
-    )
-  await eventually(async () => expect(await stored()).toEqual([]))
+  await closeDialog()
+  await openSettings()
+  await click('Enable velnor Assistant')
+  await expectText('[role=dialog]', 'Using custom OpenAI API Key')
 })

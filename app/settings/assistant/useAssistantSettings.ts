@@ -9,23 +9,13 @@ export function useAssistantSettings() {
   const { assistant } = entities
   const track = (action: TrackingAction) => tracking.trackEventV2('Assistant', { action })
 
+  /** Each device has its own switch. The record is for all of them, and holds the person's key. */
   async function updateEnableAssistant(assistantEnabled: boolean): Promise<void> {
-    await Promise.all([
-      assistantEnabled ? setupRemoteModel() : clearAssistantIntegrations(),
-      useVaultSettingsStore().updateAssistantOptions({ assistantEnabled }),
-    ])
-  }
-
-  /** Where another device has switched it on already, its record and its key serve here too. */
-  async function setupRemoteModel(): Promise<void> {
-    track('Enable')
-    if (assistant.activeIntegration) return
-    await assistant.saveToStore(assistant.createIntegration({ type: 'default', isActive: true }))
-  }
-
-  async function clearAssistantIntegrations(): Promise<void> {
-    track('Disable')
-    await Promise.all(assistant.list().map(({ id }) => assistant.delete(id)))
+    track(assistantEnabled ? 'Enable' : 'Disable')
+    if (assistantEnabled && !assistant.activeIntegration) {
+      await assistant.saveToStore(assistant.createIntegration({ type: 'default', isActive: true }))
+    }
+    await useVaultSettingsStore().updateAssistantOptions({ assistantEnabled })
   }
 
   async function revertToDefaultIntegration(): Promise<void> {
