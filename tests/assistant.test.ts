@@ -126,11 +126,12 @@ test('a question reaches the model with the right records, and the sources of it
   const thisWeek = { status: is('eq', 'open'), start_date: is('gte', 0), end_date: is('lte', 6) }
   chat.answers.push(
     [{ tool: 'get_relevant_content', args: { properties_match: thisWeek } }],
+    [{ tool: 'get_relevant_content', args: { content_match: 'nowhere' } }],
     ['Pay the **re', 'nt**. ![](http://spy.test/a) <img src=x onerror=alert(1)> [Go](javascript:alert(1))'],
   )
   await ask('my open tasks this week')
   await expectText('.answer', 'Source Pages:')
-  const { content } = JSON.parse(chat.requests.at(-1)!.messages.at(-1)!.content as string) as { content: unknown }
+  const { content } = JSON.parse(chat.requests.at(-2)!.messages.at(-1)!.content as string) as { content: unknown }
   expect(content).toMatchObject([{ title: 'Chores', matchingTasks: [{ text: 'pay the rent' }] }])
 
   await press('Tab')

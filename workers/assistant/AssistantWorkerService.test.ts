@@ -87,8 +87,9 @@ test('the model reads the five best records, and the window learns their ids', a
   expect(result).toMatchObject({ role: 'tool', tool_call_id: 'call-0' })
   expect(result.content).toContain('"totalResultsCount":6,"providedResultsCount":5},"content":[{"title":"six"')
   expect(result.content).not.toContain('id-')
-  const ids = await around.invoke('assistant', 'assistant get tool context', { chatId: 'chat' })
-  expect(ids).toEqual(['id-six', 'id-five', 'id-four', 'id-three', 'id-two'])
+  const ids = ['id-six', 'id-five', 'id-four', 'id-three', 'id-two']
+  expect(around.told[1]).toMatchObject({ content: { toolName: 'get_relevant_content', ids } })
+  expect(await around.invoke('assistant', 'assistant get tool context', { chatId: 'chat' })).toEqual(ids)
 })
 
 test.each<{ name: string; steps?: ChatStep[][]; given?: Partial<Surroundings>; said: string }>([

@@ -1,9 +1,9 @@
+import { uniqBy } from 'lodash-es'
 import { onScopeDispose, shallowRef } from 'vue'
 import { useServices } from '@/services'
 import { failureTexts } from '@/shared/assistant/failureTexts'
 import type { AssistantMessage, ToolContentItem } from '@/shared/bus/requests/assistant'
 import { SearchIndex } from '@/shared/constants'
-import { createTurns } from '@/shared/timing'
 import { useVaultStore } from '@/store'
 import type { SearchRow } from '../rows/SearchRow'
 import { sourceRows } from './sourceRows'
@@ -30,7 +30,7 @@ export function useAssistantAnswer(
   former: XrayResult | null,
   onEnd: (result: XrayResult, pageToOpen?: SearchRow) => void,
 ) {
-  const { entities, events, tracking, utils } = useServices()
+  const { events, tracking, utils } = useServices()
   const assistantResult = shallowRef(former?.assistantResult ?? '')
   const results = shallowRef(former?.sourceDocuments ?? [])
   const isAssistantRunning = shallowRef(false)
@@ -45,11 +45,7 @@ export function useAssistantAnswer(
 
     const chatId = crypto.randomUUID()
     const vaultId = useVaultStore().activeVaultId ?? ''
-    // One after the other: the rows of a tool wait for their ids, and the end must not overtake them.
-    const inTurn = createTurns()
-    const stopListening = events.on(`assistant-ask-emit-${chatId}`, message => {
-      inTurn(() => handleMessage(question, message)).catch(console.error)
-    })
+    const stopListening = events.on(`assistant-ask-emit-${chatId}`, message => handleMessage(question, message))
     const question: Question = { query, chatId, vaultId, isStreamingContent: false, stopListening }
     current = question
     isAssistantRunning.value = true
@@ -57,7 +53,7 @@ export function useAssistantAnswer(
     utils.assistant.askAssistant(query, vaultId, chatId)
   }
 
-  async function handleMessage(question: Question, { type, content }: AssistantMessage): Promise<void> {
+  function handleMessage(question: Question, { type, content }: AssistantMessage): void {
     if (question !== current) return
     if (type === 'content') {
       assistantResult.value = (question.isStreamingContent ? assistantResult.value : '') + content
@@ -68,16 +64,14 @@ export function useAssistantAnswer(
         { query: question.query, assistantResult: assistantResult.value, sourceDocuments: results.value },
         question.pageToOpen,
       )
-    } else if (content.toolName === 'get_relevant_content') await showSources(question, content.content)
+    } else if (content.toolName === 'get_relevant_content') showSources(question, content.content, content.ids)
     else if (content.toolName === 'create_page') showCreatedPage(question, content.content)
   }
 
-  async function showSources(question: Question, response: string): Promise<void> {
-    const ids = await entities.assistant.getToolContext(question.chatId)
+  /** The answer can be made from what several look-ups have found, and mostly is from the last. */
+  function showSources(question: Question, response: string, ids: string[]): void {
     const { content: items } = JSON.parse(response) as { content: ToolContentItem[] }
-    // Ids of another number are those of the next result, which is on its way.
-    if (question !== current || ids?.length !== items.length) return
-    results.value = sourceRows(items, ids, question.vaultId)
+    results.value = uniqBy([...sourceRows(items, ids, question.vaultId), ...results.value], 'id')
     if (items.length > 0 && !question.isStreamingContent) {
       assistantResult.value = 'Generating response based on relevant context...'
     }

@@ -83,9 +83,8 @@ export class AssistantConversation {
     const args = readArguments(call.arguments)
     if (!args) return JSON.stringify({ error: 'The arguments are not a JSON object.' })
     const { response, ids } = await this.parts.tools.executeTool(vaultId, call.name, args)
-    // The window asks for the ids as soon as it hears of the tool.
     this.history.addToContext(chatId, ids)
-    this.parts.emit(chatId, { type: 'tool', content: { toolName: call.name, content: response } })
+    this.parts.emit(chatId, { type: 'tool', content: { toolName: call.name, content: response, ids } })
     return response
   }
 

@@ -15,7 +15,8 @@ export type AssistantAccess = {
  * comes in pieces of markdown; a summary comes whole, in the stored form of a page, or not at all.
  */
 export type AssistantMessage =
-  | { type: 'tool'; content: { toolName: string; content: string } }
+  /** The model did not get the ids of the records in the content. */
+  | { type: 'tool'; content: { toolName: string; content: string; ids: string[] } }
   | { type: 'content'; content: string }
   /** Always the last one. The failure is a sentence for the user. */
   | { type: 'end'; content: { failure?: string } }
