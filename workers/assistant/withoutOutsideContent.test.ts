@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { cleanDiagram, cleanPage, readDiagram } from './withoutOutsideContent'
+import { cleanDiagram, cleanPage, cleanText, readDiagram } from './withoutOutsideContent'
 
 test.each([
   'graph TD\nA@{ img: "https://spy.test/a" } --> B',
@@ -51,4 +51,17 @@ test.each([
   ],
 ])('of a page that the model wrote, nothing is fetched: %s', (_name, html, shown) => {
   expect(cleanPage(html)).toBe(shown ?? html)
+})
+
+test.each([
+  ['**Key points**\n\n- `one` and *two*\n- AT&T <b>', ['Key points', 'one and two', 'AT&amp;T &lt;b&gt;']],
+  ['It ends on\n3. Oktober', ['It ends on', '3. Oktober']],
+  ['3. Oktober: 5*3*2 cm, 10~20 or 30~40 min', ['3. Oktober: 5*3*2 cm, 10~20 or 30~40 min']],
+  [
+    'See [the site](https://a.test/?b&c) or https://d.test',
+    ['See the site (https://a.test/?b&amp;c) or https://d.test'],
+  ],
+  ['\\!\\[x](https://spy.test/a)', [link(spy)]],
+])('a summary is plain text, without the marks: %j', (answer, lines) => {
+  expect(cleanText(answer)).toBe(lines.map(line => `<p>${line}</p>`).join(''))
 })

@@ -1,6 +1,8 @@
 import { decodeHTML } from 'entities/decode'
+import { Marked } from 'marked'
 import { escapeAttribute, escapeText } from '@/shared/pageHtml/escapeHtml'
 import { findAddresses, findPictures, readAttribute, readDefinition, type Addresses } from '@/shared/pageHtml/patterns'
+import { plainWords } from '@/shared/pageHtml/plainWords'
 
 /*
  * A page or an issue that the model reads can tell it to write a picture whose address holds what else it has read.
@@ -14,6 +16,30 @@ const stylesWithFunctions = /(^|;)[ \t]*(?:style|classDef|linkStyle)\s.*\(.*/gim
 const links = /(^|;)[ \t]*(?:click|links?|properties|details)\s+\w.*/gim
 const addresses = /\b(?:url|image-set)\s*\(/gi
 const tags = /<(?!br\s*\/?>)(?=[a-z]\w*[\s/])/gi
+
+/** What the marks of an answer mean, for a text that is to have none: as HTML, each line on its own. */
+const markdown = new Marked({
+  tokenizer: {
+    // "5*3*2 cm" and "10~20 min, 30~40 min" have no marks.
+    emStrong: (text, _masked, before) => (/\w/.test(before ?? '') && !text.startsWith('**') ? undefined : false),
+    del: text => (text.startsWith('~~') ? false : undefined),
+  },
+  renderer: {
+    html: ({ text }) => escapeText(text),
+    br: () => '\n',
+    link({ raw, text, href, tokens }) {
+      const words = this.parser.parseInline(tokens)
+      return raw.startsWith('[') && text !== href ? `${words} (${escapeText(href)})` : words
+    },
+    // A number may belong to the words: "3. Oktober" begins like a list.
+    listitem({ raw, tokens }) {
+      return `${/^\s*\d+[.)]/.exec(raw)?.[0] ?? ''} ${this.parser.parse(tokens)}\n`
+    },
+    tablecell({ tokens }) {
+      return `${this.parser.parseInline(tokens)} `
+    },
+  },
+})
 
 /** Neither texts nor attributes of a stored page hold "<" or ">". */
 const storedTag = /(<[^<>]*>)/g
@@ -54,8 +80,9 @@ export function cleanPage(html: string): string {
 
 /** An answer that is written into a page as plain text, each line as a paragraph of the stored form. */
 export function cleanText(answer: string): string {
-  const lines = answer.split('\n').filter(line => line.trim())
-  return cleanPage(lines.map(line => `<p>${escapeText(line.trimEnd())}</p>`).join(''))
+  const html = markdown.parse(answer, { async: false })
+  const lines = html.split('\n').flatMap(line => plainWords(line) || [])
+  return cleanPage(lines.map(line => `<p>${escapeText(line)}</p>`).join(''))
 }
 
 /** The window also draws the pictures that a page holds as text, such as "see ![](https://a.org/b.png)". */
