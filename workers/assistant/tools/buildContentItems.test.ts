@@ -37,3 +37,17 @@ test('what the model reads of tasks and events says when they are', () => {
   ])
   expect(filterByProperties([page, event], { type: { value: 'event' } }, {})).toEqual([event])
 })
+
+test('of a long page the model gets the part in which the words stand together', () => {
+  const people = ['Irving', 'Müller', 'Ann', 'Zoë', 'Bob', 'Carla', 'Deniz', 'Emil', 'Fatima', 'Greta']
+  const subjects = ['invoice', 'delivery', 'contract', 'visit', 'refund', 'van', 'discount', 'garden', 'door', 'lamp']
+  const callAbout = (person: number, subject: number, words: string) =>
+    `## ${people[person]}\n\nCalled at noon.\n\nIt was about the ${subjects[subject]}${words}`
+  const calls = Array.from({ length: 300 }, (_, call) => callAbout(call % 10, (call + 1 + (call % 9)) % 10, '.'))
+  for (const person of people.keys()) calls[30 + person * 27] = callAbout(person, person, `, due on day ${person}.`)
+  const page: VaultItem = { id: 'p', dbTableName: 'documents', title: 'Calls', mdContent: calls.join('\n\n') }
+
+  const questions = people.map((person, at) => `${subjects[at]} ${person.replace('ü', 'u').toLowerCase()}`)
+  const texts = questions.map(words => buildContentItems([page], words)[0]!.text)
+  expect(texts).toEqual(people.map((_, at) => expect.stringContaining(`due on day ${at}.`) as string))
+})

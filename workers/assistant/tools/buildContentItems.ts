@@ -1,14 +1,19 @@
+import { sumBy } from 'lodash-es'
 import { dayOf, personOf, statusWordsOf, typeOf } from '@/shared/assistant/readProperties'
 import { withReadableDates, writeDates } from '@/shared/assistant/writeDates'
 import { firstText, kindOf, type VaultItem } from '@/shared/assistant/VaultItem'
 import type { ToolContentItem } from '@/shared/bus/requests/assistant'
 import { toDailyDocTitle } from '@/shared/dates'
+import { asWrittenIn, foldLetters, spellOut } from '@/shared/names/foldLetters'
 import { plainWords } from '@/shared/pageHtml/plainWords'
 import type { StoredEvent } from '@/shared/records'
 
 /** The most characters that the model gets of one record. */
 const LONGEST_TEXT = 6000
 const BEGINNING = 1500
+/** In characters: by how much further apart the words of two lines are, and of two sections. */
+const LINE = 300
+const SECTION = 30 * LINE
 const MOST_TASKS = 50
 
 /** What the model gets to read of the records that it found with these words. */
@@ -68,11 +73,35 @@ function describeIssue(issue: VaultItem): ToolContentItem {
   }
 }
 
-/** Shortens a long text to its beginning, and the part in which the words were found. */
-function shorten(text: string, words: string): string {
-  if (text.length <= LONGEST_TEXT) return text
-  const [longestWord = ''] = words.split(/\s+/).sort((first, second) => second.length - first.length)
-  const start = Math.max(text.toLowerCase().indexOf(longestWord.toLowerCase()) - BEGINNING, 0)
+/** Shortens a long text to its beginning, and the part in which the words stand together. */
+function shorten(given: string, words: string): string {
+  if (given.length <= LONGEST_TEXT) return given
+  const text = given.normalize()
+  const start = placeOfWords(text, words) - BEGINNING
   if (start <= BEGINNING) return `${text.slice(0, LONGEST_TEXT)}…`
   return `${text.slice(0, BEGINNING)}\n…\n${text.slice(start, start + LONGEST_TEXT - BEGINNING)}…`
+}
+
+/** Where most of the words stand closest together. An empty line or a heading between them parts more than a line does. */
+function placeOfWords(text: string, words: string): number {
+  const foldedText = foldLetters(text)
+  const pieces = spellOut(foldLetters(words)).match(/[\p{L}\p{M}\p{N}]+/gu) ?? []
+  if (pieces.length === 0) return 0
+  const written = pieces.map(piece => asWrittenIn(foldedText, piece)).join('|')
+  // Scripts without small letters put no blanks between words.
+  const marks = new RegExp(`(?<![\\p{Ll}\\p{N}])(?:${written})|^#+ |\\n+(?:[-*+] )?`, 'gmu')
+  const latest = new Map<string, number>()
+  let best = { place: 0, closeness: 0 }
+  let apart = 0
+  for (const { 0: found, index } of foldedText.matchAll(marks)) {
+    if (found.startsWith('#')) apart += SECTION
+    else if (found.startsWith('\n')) apart += found.length * LINE
+    else {
+      const place = index + apart
+      latest.set(found, place)
+      const closeness = sumBy([...latest.values()], before => 1 / (LINE + place - before))
+      if (closeness > best.closeness) best = { place: index, closeness }
+    }
+  }
+  return best.place
 }
