@@ -1,5 +1,6 @@
 import { shallowReactive } from 'vue'
 import { taskRecurrenceRule } from '@/shared/dates/recurrence'
+import { isFromText } from '@/shared/idFromText'
 import type { Task } from '@/shared/records'
 import { agendaDaysOf, DueDayIndex } from '../records/datedRecords'
 import { RecordIndex } from '../records/RecordIndex'
@@ -22,6 +23,8 @@ export class TaskTables {
   /** By the day in whose agenda they are. */
   readonly onAgenda = new RecordIndex(this.tasks, task => (kindOf(task) === 'plain' ? agendaDaysOf(task) : []))
   readonly openDue = new DueDayIndex(this.tasks, task => kindOf(task) === 'plain' && !task.completed)
+  /** What a template gave to days, with a date. */
+  readonly givenByWords = new RecordIndex(this.tasks, ({ id, start, text }) => (start && isFromText(id) ? [text] : []))
   /** By task id: the ids of the pages that hold it, the latest last. */
   private readonly holders = new Map<string, readonly string[]>()
   readonly pages = shallowReactive(this.holders)

@@ -10,7 +10,7 @@ import {
   nextRecurringTaskInstance,
   previousRecurringTaskInstance,
 } from '@/shared/dates/recurrence'
-import { findTasks } from '@/shared/pageHtml/findInPage'
+import { notGivenAgain } from '@/shared/pageHtml/notGivenAgain'
 import type { Task, TaskCalendarItem } from '@/shared/records'
 import { useAppSettingsStore } from '../appSettings/useAppSettingsStore'
 import { useDocumentStore } from '../document/useDocumentStore'
@@ -20,7 +20,8 @@ import { lookup } from '../records/getters'
 import { kindOf, parentIdOf, type TaskTables } from './TaskTables'
 
 /** What screens ask about tasks. */
-export function createTaskGetters({ tasks, byKind, exceptionsOf, due, onAgenda, openDue, pages }: TaskTables) {
+export function createTaskGetters(tables: TaskTables) {
+  const { tasks, byKind, exceptionsOf, due, onAgenda, openDue, givenByWords, pages } = tables
   const recurringParents = computed((): readonly Task[] => byKind.rows('repeating'))
 
   /**
@@ -119,21 +120,15 @@ export function createTaskGetters({ tasks, byKind, exceptionsOf, due, onAgenda, 
     }))
   }
 
-  /** What the template of days dates for each of them. */
-  const textsOfEveryDay = computed(() => {
-    const dated = findTasks(useDocumentStore().dayTemplate).filter(({ start }) => start)
-    const ofEveryDay = dated.filter(({ rrule }) => !rrule || /FREQ=DAILY(?:;INTERVAL=1)?$/.test(rrule))
-    return new Set(ofEveryDay.map(({ text }) => text))
-  })
-  /** On the page of a day, such a task is not overdue: the next day has it again. */
-  function comesAgain({ id, text }: Task): boolean {
-    return textsOfEveryDay.value.has(text) && useDocumentStore().dailyDocsByTaskId(id).length > 0
-  }
-
   function review(day: Date | number): Task[] {
+    const today = toDayKey(startOfDay(day))
+    const { byId: pageById, dayTemplate: template, taskMap } = useDocumentStore()
+    const dayOf = ({ id }: Task) => pageById(taskMap.get(id) ?? '')?.dailyDoc
     const occurrences = recurringInstancesOverdue(day).filter(occurrence => !occurrence.completed)
-    const overdue = [...occurrences, ...openDue.before(toDayKey(startOfDay(day)))]
-    return overdue.filter(task => !comesAgain(task)).sort(latestStartFirst)
+    const missed = openDue.before(today)
+    const words = new Set(missed.map(({ text }) => text))
+    const given = givenByWords.rowsWhere(text => words.has(text))
+    return [...occurrences, ...notGivenAgain(missed, given, { dayOf, today, template })].sort(latestStartFirst)
   }
 
   /** The tasks of a day, without those on the day's own page: My Day shows that page below them. */

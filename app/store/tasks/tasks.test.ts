@@ -1,5 +1,8 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest'
+import { extractDate } from '@/shared/dates/dateObjects'
+import { toDayKey } from '@/shared/dates/days'
+import { templateOfDay } from '@/shared/pageHtml/templateDates'
 import type { StoredDocument, Task } from '@/shared/records'
 import { readRecurringExceptions } from '@/shared/recurringExceptions'
 import { useDocumentStore, useTasksStore, useVaultStore } from '@/store'
@@ -180,20 +183,35 @@ test('a repeating task that is cut here and put there later keeps its ticked day
   expect(tasks.byId('water__2024-03-05')?.completed).toBe(false)
 })
 
-test('what the template of days says for each of them is not overdue on their pages: it comes again', async () => {
+test('what the template gave to a day is over once it comes again, whatever the template says later', async () => {
   const { tasks } = await openVault()
-  await useVaultStore().update({ id: 'home', preferences: { myDayTemplateId: 'template' } })
-  const list = (day: number, ...texts: string[]) =>
-    `<ul>${texts.map(text => taskOf(`${text} ${day}`, text, day)).join('')}</ul>`
-  const rent = taskOf('Rent', 'Rent', 1).replace('>Rent', ' rrule="RRULE:FREQ=MONTHLY">Rent')
-  const undated = taskOf('Invoice', 'Invoice', 1).replace(/ start="[^"]*"/, '')
-  useDocumentStore().indexedDBUpdate([
-    { ...storedPage('template', list(1, 'Pills') + rent + undated), template: true },
-    { ...storedPage('page 4', list(4, 'Pills', 'Invoice', 'Rent')), dailyDoc: '2024-03-04' },
-    { ...storedPage('page 5', list(5, 'Pills', 'Invoice')), dailyDoc: '2024-03-05' },
-    storedPage('Acme', list(3, 'Pills')),
-  ] as StoredDocument[])
-  expect(ids(tasks.review(march(7)))).toEqual(['Invoice 5', 'Invoice 4', 'Rent 4', 'Pills 3'])
+  const documents = useDocumentStore()
+  const bins = taskOf('bins', 'Bins', 4).replace('>Bins', ' rrule="RRULE:FREQ=WEEKLY">Bins')
+  const template = (...texts: string[]) => `<ul>${texts.map(text => taskOf(text, text, 4)).join('')}${bins}</ul>`
+  const daily = template('Water', 'Pills', 'Fish')
+  // Forty days. On Sundays another program wrote the page, on the last two there is a task by hand.
+  const lived = Array.from({ length: 40 }, (_, index) => {
+    const dailyDoc = toDayKey(march(4 + index))
+    const begun = index % 7 === 6 ? '' : templateOfDay(daily, dailyDoc)
+    const byHand = index < 38 ? '' : taskOf(`invoice ${index}`, 'Invoice', 4 + index)
+    const content = index % 3 ? begun : begun.replace(/"false"([^>]*>Pills)/, '"true"$1')
+    return { ...storedPage(dailyDoc, `<p>Day</p>${content}<ul>${byHand}</ul>`), dailyDoc }
+  })
+  documents.indexedDBUpdate([...lived, storedPage('Acme', taskOf('acme', 'Pills', 30))])
+
+  const overdueWith = async (content: string, myDayTemplateId: string | null = 'template', archived = false) => {
+    documents.indexedDBUpdate({ ...storedPage('template', content), template: true, archived })
+    await useVaultStore().update({ id: 'home', preferences: { myDayTemplateId } })
+    return tasks.review(march(44)).map(({ text, start }) => `${text} ${extractDate(start)!.getDate()}`)
+  }
+  const always = ['Invoice 12', 'Invoice 11', 'Bins 8', 'Pills 30']
+  const withLast = (...last: string[]) => [...last, ...always]
+  expect(await overdueWith(daily)).toEqual(always)
+  expect(await overdueWith(template('Water all', 'Pills', 'Fish'))).toEqual(withLast('Water 12'))
+  expect(await overdueWith(template('Run'))).toEqual(withLast('Water 12', 'Fish 12'))
+  expect(await overdueWith(daily, null)).toEqual(withLast('Water 12', 'Fish 12'))
+  expect(await overdueWith(daily, 'template', true)).toEqual(withLast('Water 12', 'Fish 12'))
+  expect(await overdueWith(daily)).toEqual(always)
 })
 
 test('a task that left its page does not come back with a late change', async () => {
