@@ -7,7 +7,8 @@ import type { RowKind, SearchRow } from '../rows/SearchRow'
 export function sourceRows(items: ToolContentItem[], ids: string[], vaultId: string): SearchRow[] {
   return items.map((item, place) => {
     const id = ids[place] ?? ''
-    const dailyDoc = useDocumentStore().byId(id)?.dailyDoc
+    // A day on which nobody has written has no page, and comes with its day for an id.
+    const dailyDoc = useDocumentStore().byId(id)?.dailyDoc ?? (item.type === 'My Day' ? id : null)
     return { id, vaultId, dailyDoc, title: item.title, searchIndexType: assistantResultKind(item), isActiveVault: true }
   })
 }

@@ -7,6 +7,8 @@ export interface VaultItem {
   dbTableName: 'documents' | 'integrationData' | 'events'
   /** Of a page that was kept for the sake of its tasks. */
   matchingTasks?: PageTask[]
+  /** False if it was kept for their sake alone. */
+  isMeantItself?: boolean
   [field: string]: unknown
 }
 
@@ -15,6 +17,12 @@ export interface PageTask {
   completed: boolean
   start: StoredDateObject | null
   end?: StoredDateObject | null
+  rrule?: string | null
+}
+
+/** A task as a page of its own. Without a date it has that of its page. */
+export function asPage({ completed, start, end }: PageTask, page: VaultItem): VaultItem {
+  return { ...page, pageStatus: completed ? 'done' : 'todo', ...(start && { start, end }) }
 }
 
 /** Whom "you" means at the trackers. */

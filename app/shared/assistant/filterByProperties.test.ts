@@ -39,7 +39,7 @@ test.each<{ name: string; filters: Parameters<typeof filtered>; names: string[] 
   { name: 'a day that is none', filters: [['start_date', 'gte', 'soon']], names: [] },
   { name: 'in progress', filters: [['status', 'eq', 'in_progress']], names: ['draft', 'ops'] },
   { name: 'merged', filters: [['status', 'eq', 'merged']], names: ['fix'] },
-  { name: 'not done', filters: [['status', 'neq', 'done']], names: ['draft', 'day', 'chores', 'habits', 'bug', 'ops'] },
+  { name: 'not done', filters: [['status', 'neq', 'done']], names: ['draft', 'chores', 'habits', 'bug', 'ops'] },
   { name: 'a login with digits', filters: [['assignee', 'eq', '007james'], ['type', 'eq', 'issue']], names: ['bug'] },
   { name: 'my pull requests', filters: [['creator', 'eq', 'you'], ['type', 'eq', 'pull_request']], names: ['fix'] },
   {

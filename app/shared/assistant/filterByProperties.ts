@@ -1,38 +1,53 @@
-import { addDays } from 'date-fns'
+import { addDays, endOfDay } from 'date-fns'
 import {
   deserializeDatedRecord,
+  deserializeEvent,
   getRecurringEventInstances,
+  isInRange,
   isRecurringEvent,
-  nextRecurringTaskInstance,
   parseDayKey,
-  parseStoredDate,
-  previousRecurringTaskInstance,
   serializeTaskDateObject,
+  toDayKey,
 } from '../dates'
-import { readAttribute, taskElementPattern } from '../pageHtml/patterns'
 import { plainWords } from '../pageHtml/plainWords'
-import type { StoredEvent, Task, TaskDateObject } from '../records'
+import type { StoredEvent } from '../records'
+import { listAskedTasks } from './listAskedTasks'
+import { PagesOfDays } from './PagesOfDays'
 import { dayOf, personOf, statusWordsOf, toDay, typeOf } from './readProperties'
-import { dateKeys, toPropertyFilters, type PropertyFilter } from './toPropertyFilters'
-import { firstText, isIssue, kindOf, type MyselfRecord, type PageTask, type VaultItem } from './VaultItem'
+import {
+  byFirstAndLastDay,
+  dateKeys,
+  daysAsked,
+  toPropertyFilters,
+  type AskedDays,
+  type PropertyFilter,
+} from './toPropertyFilters'
+import { asPage, firstText, isIssue, kindOf, type MyselfRecord, type VaultItem } from './VaultItem'
 
 /** The items that pass every filter. A page also passes through a task in it that does. */
-export function filterByProperties(items: VaultItem[], given: unknown, myself: MyselfRecord): VaultItem[] {
-  const filters = toPropertyFilters(given)
+export function filterByProperties(
+  items: VaultItem[],
+  given: unknown,
+  myself: MyselfRecord,
+  days = new PagesOfDays(),
+): VaultItem[] {
+  const filters = byFirstAndLastDay(toPropertyFilters(given))
+  const asked = daysAsked(given)
   if (filters.length === 0) return items
   const passes = (item: VaultItem) => filters.every(filter => matches(filter, item, myself))
   const asksForTasks = filters.some(({ key }) => ['status', 'start_date', 'end_date'].includes(key))
 
   return items.flatMap(item => {
     if (kindOf(item) === 'event') {
-      const event = occurrenceAsked(item, filters)
-      return filters.every(({ key }) => key !== 'status') && passes(event) ? event : []
+      const event = occurrenceAsked(item, asked)
+      return passes(event) ? event : []
     }
     // Users and statuses have no status of their own, and would pass wherever something is to differ.
     if (kindOf(item) !== 'page') return isIssue(item) && passes(item) ? item : []
-    const matchingTasks = asksForTasks ? tasksOf(item, filters).filter(task => passes(asPage(task, item))) : []
-    if (matchingTasks.length > 0) return { ...item, matchingTasks }
-    return passes(item) ? item : []
+    const tasks = asksForTasks ? listAskedTasks(item, asked, days).filter(task => passes(asPage(task, item))) : []
+    const isMeantItself = passes(item)
+    if (tasks.length === 0) return isMeantItself ? item : []
+    return { ...item, isMeantItself, matchingTasks: tasks.map(task => ({ ...task, text: plainWords(task.text) })) }
   })
 }
 
@@ -59,63 +74,28 @@ function matchesPerson(
   return compare([personOf(item, role) ?? withoutName], operation, wanted)
 }
 
-/** `names` all say the same about the item. */
+/** `names` all say the same about the item. What has no status is no answer to what is not done. */
 function compare(names: unknown[], operation: unknown, wanted: unknown): boolean {
   const isEqual = wanted !== undefined && names.includes(wanted)
   if (operation === 'eq') return isEqual
-  if (operation === 'neq') return !isEqual
+  if (operation === 'neq') return names.length > 0 && !isEqual
   const [own] = names
   const isOrdered = typeof own === typeof wanted && (typeof own === 'string' || typeof own === 'number')
   if (operation === 'gte') return isOrdered && own >= (wanted as typeof own)
   return operation === 'lte' && isOrdered && own <= (wanted as typeof own)
 }
 
-function tasksOf({ content, archived, template }: VaultItem, filters: PropertyFilter[]): PageTask[] {
-  if (typeof content !== 'string' || archived || template) return []
-  return [...content.matchAll(taskElementPattern)].map(([, attributes = '', text = '']) => {
-    const start = parseStoredDate(readAttribute(attributes, 'start'))
-    const rrule = readAttribute(attributes, 'rrule')
-    const end = rrule ? null : parseStoredDate(readAttribute(attributes, 'end'))
-    return {
-      text: plainWords(text),
-      completed: readAttribute(attributes, 'completed') === 'true',
-      start: serializeTaskDateObject(start && rrule ? occurrenceOf({ start, rrule }, filters) : start),
-      ...(end && { end: serializeTaskDateObject(end) }),
-    }
-  })
-}
-
-/** A repeating event as it is in the days that are asked for. */
-function occurrenceAsked(item: VaultItem, filters: PropertyFilter[]): VaultItem {
-  const asked = filters.filter(({ key }) => key === 'start_date' || key === 'end_date')
-  const days = asked.flatMap(({ value }) => toDay(value) ?? []).sort()
+/** A repeating event as it is in the days that are asked for, or else from today on. */
+function occurrenceAsked(item: VaultItem, asked: AskedDays): VaultItem {
   const event = { ...deserializeDatedRecord(item as unknown as StoredEvent), originalStartTime: null }
-  if (days.length === 0 || !isRecurringEvent(event)) return item
-  const first = parseDayKey(days[0]!)
-  const isOpen = asked.every(({ operation }) => operation === 'gte')
-  const range = { start: first, end: isOpen ? addDays(first, 366) : parseDayKey(days.at(-1)!) }
-  const found = getRecurringEventInstances(event, range).find(
-    ({ start }) => toDay(firstText(serializeTaskDateObject(start), 'date', 'dateTime'))! >= days[0]!,
-  )
+  if (!isRecurringEvent(event)) return item
+  const today = toDayKey(new Date())
+  const first = asked.first ?? (asked.last && asked.last < today ? asked.last : today)
+  const start = parseDayKey(first)
+  const range = { start, end: endOfDay(asked.last ? parseDayKey(asked.last) : addDays(start, 366)) }
+  const exceptions = (item.exceptions as StoredEvent[] | undefined)?.map(deserializeEvent)
+  const found = getRecurringEventInstances(event, range, exceptions).find(occurrence => isInRange(occurrence, range))
   if (!found) return item
-  const [start, end] = [found.start, found.end].map(serializeTaskDateObject)
-  return { ...item, start, end, recurrence: null }
-}
-
-/** When a repeating task comes first in the days that are asked for, or else last before them. */
-function occurrenceOf({ start, rrule }: { start: TaskDateObject; rrule: string }, filters: PropertyFilter[]) {
-  const task: Task = { id: '', text: '', completed: false, start, rrule }
-  const dayWith = (...operations: string[]) => {
-    const asked = filters.find(({ key, operation }) => key.endsWith('_date') && operations.includes(String(operation)))
-    const day = toDay(asked?.value)
-    return day && parseDayKey(day)
-  }
-  const [first, last] = [dayWith('eq', 'gte'), dayWith('lte')]
-  const found = first ? nextRecurringTaskInstance(task, first) : last && previousRecurringTaskInstance(task, last)
-  return (found || task).start
-}
-
-/** A task without a date of its own has that of its page. */
-function asPage({ completed, start }: PageTask, page: VaultItem): VaultItem {
-  return { ...page, pageStatus: completed ? 'done' : 'todo', start: start ?? page.start }
+  const [from, to] = [found.start, found.end].map(serializeTaskDateObject)
+  return { ...item, start: from, end: to, ...(first === asked.last && { recurrence: null }) }
 }

@@ -1,6 +1,7 @@
-import { isValidDate } from '../dates/dateObjects'
+import { deserializeTaskDateObject, extractDate, isValidDate } from '../dates/dateObjects'
 import { toDayKey } from '../dates/days'
 import { isGithubMerged } from '../github/itemState'
+import type { StoredDateObject } from '../records'
 import { firstText, isIssue, kindOf, type VaultItem } from './VaultItem'
 
 const wordsOfStatus: Record<string, string[]> = {
@@ -17,22 +18,32 @@ export function toDay(text: unknown): string | undefined {
   return isValidDate(date) ? toDayKey(date) : undefined
 }
 
+/** What is planned for several days has the first under "start_date", and the last under "end_date". */
 export function dayOf(item: VaultItem, key: string): string | undefined {
   const kind = kindOf(item)
   if (kind === 'github') return toDay(firstText(item, 'closed_at', 'updated_at', 'created_at'))
   if (kind === 'jira') return toDay(firstText(item, 'properties.updated', 'properties.created'))
   if (kind !== 'page' && kind !== 'event') return undefined
-  const isPlanned = key === 'start_date' || key === 'end_date'
-  return toDay(
-    firstText(item, ...(isPlanned ? ['start.date', 'start.dateTime', 'dailyDoc'] : ['updatedAt', 'createdAt'])),
-  )
+  if (key !== 'start_date' && key !== 'end_date') return toDay(firstText(item, 'updatedAt', 'createdAt'))
+  const first = toDay(firstText(item, 'start.date', 'start.dateTime', 'dailyDoc'))
+  const end = extractDate(deserializeTaskDateObject(item.end as StoredDateObject | null))
+  if (!first || !end || key === 'start_date') return first
+  // What ends at midnight does not reach into the next day.
+  const last = toDayKey(new Date(end.getTime() - 1))
+  return last > first ? last : first
 }
 
-/** Every word by which the item's status can be asked for; its own comes first. */
+/** Every word by which the item's status can be asked for; its own comes first. Events and most pages have none. */
 export function statusWordsOf(item: VaultItem): unknown[] {
   switch (kindOf(item)) {
-    case 'page':
-      return wordsOfStatus[String(item.pageStatus)] ?? []
+    case 'page': {
+      // As in the list of what is overdue, a page with a date is to be done.
+      const status = item.pageStatus ?? (item.start && 'todo')
+      const isOver = item.archived || item.template
+      return isOver && status !== 'done' ? [] : (wordsOfStatus[String(status)] ?? [])
+    }
+    case 'event':
+      return []
     case 'github':
       if (isGithubMerged(item)) return ['merged', 'closed', 'done']
       return item.state === 'closed' ? ['closed', 'done'] : [item.state, 'todo']

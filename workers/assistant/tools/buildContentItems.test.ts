@@ -51,3 +51,11 @@ test('of a long page the model gets the part in which the words stand together',
   const texts = questions.map(words => buildContentItems([page], words)[0]!.text)
   expect(texts).toEqual(people.map((_, at) => expect.stringContaining(`due on day ${at}.`) as string))
 })
+
+test('of many records the model gets a list, and the first texts for which there is room', () => {
+  const page: VaultItem = { id: 'p', dbTableName: 'documents', title: 'Page', mdContent: 'word '.repeat(9000) }
+  const items = buildContentItems(Array<VaultItem>(6000).fill(page), '')
+  expect(JSON.stringify(items).length).toBeLessThan(40_000)
+  expect(items.length).toBeGreaterThan(50)
+  expect(items.filter(({ text }) => text)).toEqual(items.slice(0, 1))
+})

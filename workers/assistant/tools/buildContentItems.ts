@@ -1,4 +1,5 @@
 import { sumBy } from 'lodash-es'
+import { PROVIDED_RESULTS } from '@/shared/assistant/limits'
 import { dayOf, personOf, statusWordsOf, typeOf } from '@/shared/assistant/readProperties'
 import { withReadableDates, writeDates } from '@/shared/assistant/writeDates'
 import { firstText, kindOf, type VaultItem } from '@/shared/assistant/VaultItem'
@@ -8,53 +9,76 @@ import { asWrittenIn, foldLetters, spellOut } from '@/shared/names/foldLetters'
 import { plainWords } from '@/shared/pageHtml/plainWords'
 import type { StoredEvent } from '@/shared/records'
 
-/** The most characters that the model gets of one record. */
+/** Characters of all that the model gets for one look-up: people pay for them. */
+const LONGEST_RESULT = 33_000
+/** The same for a long list, of which hardly every text is needed. */
+const LONGEST_WITH_LIST = 16_000
+/** Of these, what says of each record what it is. */
+const LONGEST_LIST = 10_000
+/** Of one record. */
 const LONGEST_TEXT = 6000
 const BEGINNING = 1500
 /** In characters: by how much further apart the words of two lines are, and of two sections. */
 const LINE = 300
 const SECTION = 30 * LINE
+const LONGEST_LINE = 200
 const MOST_TASKS = 50
 
-/** What the model gets to read of the records that it found with these words. */
+/** What the model gets to read of the records that it found with these words: what each one is, and the first texts. */
 export function buildContentItems(items: VaultItem[], words: string): ToolContentItem[] {
-  return items.map(item => {
-    const text = firstText(item, 'mdContent', 'content', 'body', 'body_html', 'description') ?? ''
-    const details = {
-      status: statusWordsOf(item)[0],
-      date: dayOf(item, 'start_date'),
-      text: shorten(withReadableDates(text), words),
-    }
-    if (kindOf(item) === 'event') return { ...details, ...describeEvent(item) }
-    return { ...(kindOf(item) === 'page' ? describePage(item) : describeIssue(item)), ...details }
-  })
+  const list: ToolContentItem[] = []
+  let length = 0
+  for (const item of items) {
+    const described = describeItem(item)
+    length += JSON.stringify(described).length
+    if (length > LONGEST_LIST && list.length > 0) break
+    list.push(described)
+  }
+  const longest = list.length > PROVIDED_RESULTS ? LONGEST_WITH_LIST : LONGEST_RESULT
+  for (const [place, described] of list.entries()) {
+    if (length >= longest) break
+    const text = cut(shorten(textOf(items[place]!), words), longest - length)
+    length += JSON.stringify(text).length
+    if (text) described.text = text
+  }
+  return list
+}
+
+function textOf(item: VaultItem): string {
+  if (kindOf(item) === 'event') return plainWords(firstText(item, 'description') ?? '')
+  return withReadableDates(firstText(item, 'mdContent', 'content', 'body', 'body_html', 'description') ?? '')
+}
+
+function describeItem(item: VaultItem): ToolContentItem {
+  if (kindOf(item) === 'event') return describeEvent(item)
+  const described = kindOf(item) === 'page' ? describePage(item) : describeIssue(item)
+  return { ...described, status: statusWordsOf(item)[0], date: dayOf(item, 'start_date') }
 }
 
 function describeEvent(event: VaultItem): ToolContentItem {
-  const { start, end, recurrence, description } = event as unknown as StoredEvent
+  const { start, end, recurrence } = event as unknown as StoredEvent
   const rule = recurrence?.find(line => /^rrule:/i.test(line))
   return {
-    title: firstText(event, 'summary') ?? 'Untitled',
+    title: beginningOf(firstText(event, 'summary')) ?? 'Untitled',
     source: 'velnor',
     type: 'event',
     date: writeDates(start, end, rule),
-    location: firstText(event, 'location'),
-    text: plainWords(description ?? '').slice(0, LONGEST_TEXT),
+    location: beginningOf(firstText(event, 'location')),
   }
 }
 
 function describePage(page: VaultItem): ToolContentItem {
   const day = firstText(page, 'dailyDoc')
   return {
-    title: day ? toDailyDocTitle(day) : (firstText(page, 'title') ?? 'Untitled'),
+    title: day ? toDailyDocTitle(day) : (beginningOf(firstText(page, 'title')) ?? 'Untitled'),
     source: 'velnor',
     type: day ? 'My Day' : 'page',
-    updated: dayOf(page, 'updated_at'),
+    updated: page.isMeantItself === false ? undefined : dayOf(page, 'updated_at'),
     archived: page.archived || undefined,
-    matchingTasks: page.matchingTasks?.slice(0, MOST_TASKS).map(({ text, completed, start, end }) => ({
-      text,
+    matchingTasks: page.matchingTasks?.slice(0, MOST_TASKS).map(({ text, completed, start, end, rrule }) => ({
+      text: beginningOf(text),
       completed,
-      date: writeDates(start, end),
+      date: writeDates(start, end, rrule),
     })),
   }
 }
@@ -73,13 +97,22 @@ function describeIssue(issue: VaultItem): ToolContentItem {
   }
 }
 
+/** Of what is mostly short. Tasks and events can hold whole letters. */
+function beginningOf(words: string | undefined): string | undefined {
+  return words && cut(words, LONGEST_LINE)
+}
+
+function cut(text: string, length: number): string {
+  return text.length > length ? `${text.slice(0, length)}…` : text
+}
+
 /** Shortens a long text to its beginning, and the part in which the words stand together. */
 function shorten(given: string, words: string): string {
   if (given.length <= LONGEST_TEXT) return given
   const text = given.normalize()
   const start = placeOfWords(text, words) - BEGINNING
-  if (start <= BEGINNING) return `${text.slice(0, LONGEST_TEXT)}…`
-  return `${text.slice(0, BEGINNING)}\n…\n${text.slice(start, start + LONGEST_TEXT - BEGINNING)}…`
+  if (start <= BEGINNING) return cut(text, LONGEST_TEXT)
+  return `${text.slice(0, BEGINNING)}\n…\n${cut(text.slice(start), LONGEST_TEXT - BEGINNING)}`
 }
 
 /** Where most of the words stand closest together. An empty line or a heading between them parts more than a line does. */

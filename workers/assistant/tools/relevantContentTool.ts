@@ -1,7 +1,13 @@
 import { filterByProperties } from '@/shared/assistant/filterByProperties'
 import { PROVIDED_RESULTS } from '@/shared/assistant/limits'
+import { nearestFirst } from '@/shared/assistant/nearestFirst'
 import { resolveJiraIssues } from '@/shared/assistant/resolveJiraIssues'
-import { asksForMyself, listFilters, type PropertyFilter } from '@/shared/assistant/toPropertyFilters'
+import {
+  asksForDayOrStatus,
+  asksForMyself,
+  listFilters,
+  type PropertyFilter,
+} from '@/shared/assistant/toPropertyFilters'
 import type { VaultItem } from '@/shared/assistant/VaultItem'
 import { SearchIndex } from '@/shared/constants'
 import type { AssistantContext } from '../AssistantContext'
@@ -21,18 +27,25 @@ interface Findings {
 /** Finds records by their words, their properties, or both. */
 export function relevantContentTool(context: AssistantContext): Tool {
   async function findByWords(vaultId: string, text: string, filters: PropertyFilter[]): Promise<Findings> {
+    const { found, isIndexing } = await getRelevantEntities(vaultId, text)
+    if (asksForDayOrStatus(filters)) {
+      const ids = found.map(({ id }) => id)
+      return { found: await findByProperties(vaultId, filters, ids), isIndexing }
+    }
     const myself = asksForMyself(filters)
       ? await context.invoke('database', 'database get integration myself', { vaultId })
       : {}
-    const { found, isIndexing } = await getRelevantEntities(vaultId, text)
     const resolved = await resolveJiraIssues(found, ids => listByIds(vaultId, 'integrationsData', ids))
-    return { found: filterByProperties(resolved, filters, myself), isIndexing }
+    const matching = filterByProperties(resolved, filters, myself)
+    // Of days and events the nearest are meant, not those that have the words most often.
+    const isAboutTime = filters.some(({ key, value }) => key === 'type' && (value === 'daily_doc' || value === 'event'))
+    return { found: isAboutTime ? nearestFirst(matching) : matching, isIndexing }
   }
 
-  async function findByProperties(vaultId: string, propertiesMatch: PropertyFilter[]): Promise<Findings> {
-    const payload = { vaultId, propertiesMatch }
+  async function findByProperties(vaultId: string, propertiesMatch: PropertyFilter[], ids?: string[]) {
+    const payload = { vaultId, propertiesMatch, ids }
     const items = await context.invoke('database', 'database get relevant content', { payload })
-    return { found: Array.isArray(items) ? items : [] }
+    return Array.isArray(items) ? items : []
   }
 
   /** Answers the best matches first. */
@@ -76,17 +89,19 @@ export function relevantContentTool(context: AssistantContext): Tool {
   return async (vaultId, { content_match: words, properties_match: properties }) => {
     const filters = listFilters(properties)
     const text = typeof words === 'string' ? words.replaceAll(',', ' ') : ''
-    const findings = text.trim() ? findByWords(vaultId, text, filters) : findByProperties(vaultId, filters)
-    const { found, isIndexing } = await findings
-    const provided = found.slice(0, PROVIDED_RESULTS)
+    const { found, isIndexing }: Findings = text.trim()
+      ? await findByWords(vaultId, text, filters)
+      : { found: await findByProperties(vaultId, filters) }
+    // What is asked for by its day or status is wanted whole, anything else at its best.
+    const content = buildContentItems(asksForDayOrStatus(filters) ? found : found.slice(0, PROVIDED_RESULTS), text)
     return {
       metadata: {
         totalResultsCount: found.length,
-        providedResultsCount: provided.length,
+        providedResultsCount: content.length,
         ...((context.isReading || isIndexing) && { isVaultStillBeingRead: true }),
       },
-      content: buildContentItems(provided, text),
-      ids: provided.map(({ id }) => id),
+      content,
+      ids: found.slice(0, content.length).map(({ id }) => id),
     }
   }
 }

@@ -13,6 +13,8 @@ const GATHERING = 500
 /** As soon as somebody writes on one of them, the host hears of further ones. */
 const DAYS_AHEAD = 30
 
+type UnwrittenDay = Pick<StoredDocument, 'content'> & { dailyDoc: string }
+
 /**
  * The host reminds of the tasks in stored pages. A day in which nobody has written has none, so this tells the host what
  * the template of days says for it. In the page, once there is one, the tasks have the same ids: they ring only once.
@@ -48,22 +50,35 @@ export class UnwrittenDays {
     }
   }
 
-  private async listTasks(vaultId: string): Promise<DatedTask[]> {
+  /** The template with which days begin, while one is in use. */
+  async readTemplate(vaultId: string): Promise<StoredDocument | null> {
     const id = this.templateId(vaultId)
     const template = id ? await this.repository.retrieve(vaultId, id) : null
-    if (!template?.content || template.archived) return []
+    return template?.archived ? null : template
+  }
 
+  /** What My Day shows in the next days, from today on, where nobody has written. */
+  async list(vaultId: string, template: StoredDocument | null, count: number): Promise<UnwrittenDay[]> {
+    if (!template?.content) return []
     const today = parseDayKey(toMyDayKey(new Date()))
-    const days = Array.from({ length: DAYS_AHEAD }, (_, distance) => toDayKey(addDays(today, distance)))
+    const days = Array.from({ length: Math.min(count, DAYS_AHEAD) }, (_, distance) =>
+      toDayKey(addDays(today, distance)),
+    )
     const written = await this.repository.table(vaultId).listByIndex('dailyDoc', days)
     return days
       .filter(day => written.every(({ dailyDoc }) => dailyDoc !== day))
-      .flatMap(day =>
-        readDatedTasks(vaultId, { id: template.id, content: templateOfDay(template.content, day) }).filter(
-          // What is still to come stands on each day until then.
-          ({ start }) => isSameDay(extractDate(start)!, parseDayKey(day)),
-        ),
-      )
+      .map(day => ({ dailyDoc: day, content: templateOfDay(template.content, day) }))
+  }
+
+  private async listTasks(vaultId: string): Promise<DatedTask[]> {
+    const template = await this.readTemplate(vaultId)
+    const days = await this.list(vaultId, template, DAYS_AHEAD)
+    return days.flatMap(({ dailyDoc, content }) =>
+      readDatedTasks(vaultId, { id: template?.id, content }).filter(
+        // What is still to come stands on each day until then.
+        ({ start }) => isSameDay(extractDate(start)!, parseDayKey(dailyDoc)),
+      ),
+    )
   }
 
   private templateId(vaultId: string): string | null | undefined {
