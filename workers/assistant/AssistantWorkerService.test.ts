@@ -47,10 +47,12 @@ class Surroundings extends WorkerService {
 
   override processMessage(operation: string, payload: unknown): unknown {
     if (operation === 'emit') this.told.push((payload as { data: AssistantMessage }).data)
+    // Another device has made a record before it knew of this one.
+    const accesses = this.access && [{ type: 'default', isActive: true }, this.access]
     const hits = pages.map(({ id }, score) => ({ id, score, searchIndexType: 'document' }))
     const answers: Record<string, unknown> = {
       'database retireve': { assistantEnabled: this.assistantEnabled },
-      'database list': this.access ? [{ type: 'ai_assistant', data: this.access }] : [],
+      'database list': accesses?.map(data => ({ type: 'ai_assistant', data })) ?? [],
       'database get user': { credentials: { accessToken: this.accessToken } },
       'cloud refresh credentials': { accessToken: this.renewedToken },
       'search query': { documents: [{ id: '', searchIndexType: 'my-day' }, ...hits] },

@@ -1,4 +1,5 @@
 import type { AppServices } from '@/services'
+import { findActiveAccess } from '@/shared/assistant/findActiveAccess'
 import type { AssistantAccess } from '@/shared/bus/requests/assistant'
 import { AssistantOperation, IntegrationType, ServiceKey } from '@/shared/constants'
 import type { Integration } from '@/shared/records'
@@ -15,7 +16,7 @@ export class AssistantEntityService {
   }
 
   get activeIntegration(): AssistantIntegration | null {
-    return this.list().find(({ data }) => data?.isActive) ?? null
+    return findActiveAccess(this.list()) ?? null
   }
 
   createIntegration(data: AssistantAccess): AssistantIntegration {

@@ -2,6 +2,7 @@ import { APIConnectionError, APIError, OpenAI } from 'openai'
 import type { ChatCompletionCreateParamsStreaming as Question } from 'openai/resources'
 import { BUILT_IN_CHAT_PATH, chatServiceOf } from '@/shared/assistant/chatService'
 import { failureTexts } from '@/shared/assistant/failureTexts'
+import { findActiveAccess } from '@/shared/assistant/findActiveAccess'
 import { LONGEST_ANSWER } from '@/shared/assistant/limits'
 import { firstText } from '@/shared/assistant/VaultItem'
 import type { AssistantAccess } from '@/shared/bus/requests/assistant'
@@ -105,10 +106,8 @@ async function readAccess(context: AssistantContext, vaultId: string): Promise<A
     context.invoke('database', 'database list', { table: 'integrations', vaultId }),
   ])
   if (options?.assistantEnabled !== true || !Array.isArray(integrations)) return undefined
-  return integrations
-    .filter(({ type }) => type === IntegrationType.AI_ASSISTANT)
-    .map(({ data }) => data as AssistantAccess | undefined)
-    .find(access => access?.isActive)
+  const records = integrations.filter(({ type }) => type === IntegrationType.AI_ASSISTANT)
+  return findActiveAccess(records as { data?: AssistantAccess }[])?.data
 }
 
 function statusOf(error: unknown): number {
