@@ -302,9 +302,9 @@ test('pasted and dropped images become files beside their page, and keep the wid
   await page.mouse.up()
   await expectFile(
     'Photos',
-    /\|250\]\(image\.png\)\s+!\[.*\(one\.jpg\)\s+!\[.*\(two%20%232\.jpg\)\s+!\[.*\(three\.jpg\)/,
+    /\|250\]\(image%20[-\d]+%20\w{8}\.png\)\s+!\[.*\(one\.jpg\)\s+!\[.*\(two%20%232\.jpg\)\s+!\[.*\(three\.jpg\)/,
   )
-  expect(await readdir(application.folder)).toEqual(expect.arrayContaining(['image.png', 'one.jpg', 'two #2.jpg']))
+  expect(await readdir(application.folder)).toEqual(expect.arrayContaining(['one.jpg', 'two #2.jpg']))
 })
 
 test('a photo that is dropped below the text or on the title goes to that end', async () => {

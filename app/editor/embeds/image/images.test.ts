@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { acceptFiles, extensionOf } from './acceptFiles'
 import { pathAtBackend, writtenImageAddress } from './imageAddresses'
+import { nameImage } from './nameImage'
 
 test('a cloud vault refuses large files of any kind, a local one takes every image', () => {
   const largest = { size: 8_178_892, type: 'image/png' }
@@ -17,6 +18,16 @@ test.each([
   ['scan', 'image/jpeg', 'jpeg'],
 ])('%s of the type %s ends in %s', (name, type, ext) => {
   expect(extensionOf({ name, type })).toBe(ext)
+})
+
+test.each([
+  ['image.png', 'image/png', /^image [-\d]{10} 4f9c2a1b\.png$/],
+  ['Image.JPG', 'image/jpeg', /^image [-\d]{10} 4f9c2a1b\.JPG$/],
+  ['image', 'image/svg+xml', /^image [-\d]{10} 4f9c2a1b\.svg$/],
+  ['', '', /^image [-\d]{10} 4f9c2a1b\.png$/],
+  ['image of a cat.png', 'image/png', /^image of a cat\.png$/],
+])('only a file without a name of its own gets one that nobody else chooses: "%s"', (name, type, expected) => {
+  expect(nameImage({ name, type }, '4f9c2a1b-5a3b-4c6d-8e7f-0123456789ab')).toMatch(expected)
 })
 
 const cloudPicture = '/api/v1/0b3ce1f4-5a3b-4c6d-8e7f-0123456789ab/images/i'

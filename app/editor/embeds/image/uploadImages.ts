@@ -7,6 +7,7 @@ import type { EditorContext } from '../../EditorContext'
 import { insertBlocks } from '../insertBlocks'
 import { acceptFiles, extensionOf } from './acceptFiles'
 import { insertPictures } from './insertPictures'
+import { nameImage } from './nameImage'
 
 interface Upload {
   files: File[]
@@ -83,8 +84,7 @@ export function saveImage(
   const folderId = useDocumentStore().byId(entityId)?.projectId
   return useImageStore().update(async () => {
     const data = typeof file === 'function' ? await file() : file
-    const name = data.name || 'unknown'
-    return { id, entityType: 'documents', entityId, data, folderId, name, ext: extensionOf(data) }
+    return { id, entityType: 'documents', entityId, data, folderId, name: nameImage(data, id), ext: extensionOf(data) }
   })
 }
 
