@@ -1,9 +1,10 @@
-import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { exposeServices } from './harness/exposeServices'
 import { openFirstVault } from './harness/openFirstVault'
 import { openPage } from './harness/openPage'
+import { pastePicture } from './harness/pastePicture'
 import { type Application, startApplication } from './harness/startApplication'
 
 let application: Application
@@ -98,6 +99,27 @@ test('what is typed in a page whose file goes away lands in no other page, and w
   await page.waitForSelector('::-p-text(This page was deleted outside of this window)')
   await openPage(page, 'Neighbour')
   await page.waitForFunction(() => !window.services.entities.page.list().some(({ title }) => title === 'Draft'))
+})
+
+test('a picture that is pasted while others rename the folder of its page becomes a file beside the page', async () => {
+  const { folder, page } = application
+  await mkdir(join(folder, 'Trips'))
+  await writeFile(join(folder, 'Trips/Moon.md'), 'To the moon')
+  await page.waitForFunction(() => window.services.entities.page.list().some(({ title }) => title === 'Moon'))
+  await openPage(page, 'Moon')
+  await page.locator('.ProseMirror ::-p-text(To the moon)').click()
+  await rename(join(folder, 'Trips'), join(folder, 'Travels'))
+  await pastePicture(page)
+  const isBesidePage = async () => {
+    const [text, files] = [
+      await readFile(join(folder, 'Travels/Moon.md'), 'utf8'),
+      await readdir(join(folder, 'Travels')),
+    ]
+    const [, address = ''] = /\((.*)\)/.exec(text) ?? []
+    expect(files.sort()).toEqual(['Moon.md', decodeURIComponent(address)])
+  }
+  await vi.waitFor(isBesidePage, { timeout: 15_000, interval: 100 })
+  await page.waitForSelector('.ProseMirror img[src*="Travels"]')
 })
 
 test('pictures of a page that is first opened while its disk is away appear when it is back', async () => {

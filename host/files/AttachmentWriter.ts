@@ -1,3 +1,4 @@
+import type { Stats } from 'node:fs'
 import { constants, copyFile, lstat, readFile, utimes } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import {
@@ -24,21 +25,26 @@ import type { VaultFolder, VaultFolders } from './VaultFolders'
 export class AttachmentWriter {
   constructor(private readonly folders: VaultFolders) {}
 
-  /** Another file that has the same name is kept beside it. */
+  /** Another file that has the same name is kept beside it. A new attachment is not written where one lies already. */
   create({
     vaultId,
     filepath,
     content,
     updatedAt,
     formerTimes,
+    isNew,
   }: Omit<AttachmentWrite, 'vaultId'> & { vaultId?: string }): Promise<FileOutcome> {
     return outcomeOf(filepath, async () => {
       const vault = await this.folders.forWriting(filepath, vaultId)
       return vault.inTurn(async () => {
         const bytes = typeof content === 'string' ? Buffer.from(content, 'base64') : Buffer.from(content)
-        const isForeign = await isSomeoneElses(vault, filepath, bytes, formerTimes)
+        const current = isNew ? null : await lstatIfThere(filepath)
+        const isForeign = current !== null && (await isSomeoneElses(vault, filepath, bytes, current, formerTimes))
         const times = getTimestamps({ updatedAt })
-        const { keptCopy } = await replaceKeeping(filepath, isForeign, () => replaceFile(vault, filepath, bytes, times))
+        const { isDone, keptCopy } = await replaceKeeping(filepath, isForeign, () =>
+          replaceFile(vault, filepath, bytes, times, current),
+        )
+        if (!isDone) throw new FileError(FileFailureCode.UNAVAILABLE, 'Someone has just put another file there')
         return { keptCopy }
       })
     })
@@ -95,10 +101,10 @@ async function isSomeoneElses(
   vault: VaultFolder,
   path: string,
   bytes: Buffer,
+  stats: Stats,
   formerTimes: readonly (string | undefined)[] = [],
 ): Promise<boolean> {
   try {
-    const stats = await lstat(path)
     const isOurs = vault.register.isFileWrite(path, stats) || formerTimes.includes(stats.mtime.toISOString())
     return !isOurs && !bytes.equals(await readFile(path))
   } catch (error) {

@@ -315,6 +315,22 @@ test('an attachment with the time that its record had is replaced; one that was 
   expect(vault.read('photo 1.png')).toBe('theirs')
 })
 
+test('an attachment that is written replaces nothing that has just come to its path', async () => {
+  const photo = { vaultId: vault.id, filepath: vault.in('photo.png'), content: btoa('mine') }
+  vault.put('photo.png', 'theirs')
+  expect(await vault.ask['attachment:create']({ ...photo, isNew: true })).toMatchObject(failure('unavailable'))
+
+  const formerTimes: string[] = []
+  // The other program writes while the file is looked at.
+  formerTimes.includes = () => {
+    vault.put('photo.png', 'theirs, later')
+    return true
+  }
+  expect(await vault.ask['attachment:create']({ ...photo, formerTimes })).toMatchObject(failure('unavailable'))
+  expect(vault.read('photo.png')).toBe('theirs, later')
+  expect(vault.files()).toEqual(['photo.png'])
+})
+
 test('an attachment is moved once, and never over another file', async () => {
   vault.put('Notes/photo.png', 'mine')
   vault.put('.trash/photo.png', 'of someone else')

@@ -17,6 +17,8 @@ export interface AttachmentWrite {
   updatedAt?: string
   /** The file has one of these times if nobody else has changed it since it was written. */
   formerTimes?: (string | undefined)[]
+  /** It has no file yet, and takes the path of nobody else's. */
+  isNew?: boolean
 }
 
 export interface FileCopy {

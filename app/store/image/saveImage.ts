@@ -2,7 +2,7 @@ import type { AppServices } from '@/services'
 import { toImageDataUrl } from '@/shared/bytes'
 import { DatabaseOperation, ServiceKey } from '@/shared/constants'
 import type { Image } from '@/shared/records'
-import { attachmentPathBase } from '@/shared/vaultFolder'
+import { attachmentPathBase, FileFailureCode } from '@/shared/vaultFolder'
 
 /** A picked, dropped or pasted file that is to become an image of a page. */
 export interface NewImage {
@@ -23,7 +23,15 @@ export async function saveImageFile(services: AppServices, image: VaultImage, fi
   const filepath = await freePath(services, image)
   const content = new Uint8Array(await file.arrayBuffer())
   const updatedAt = new Date().toISOString()
-  const { failure } = await window.devicedriver!.Attachment.create({ vaultId, filepath, content, updatedAt })
+  const { failure } = await window.devicedriver!.Attachment.create({
+    vaultId,
+    filepath,
+    content,
+    updatedAt,
+    isNew: true,
+  })
+  // The disk is away, or others have just moved the folder or put another file there. The database writes it when it can.
+  if (failure?.code === FileFailureCode.UNAVAILABLE) return saveImageData(services, image, file)
   if (failure) throw new Error(`The file of image ${image.id} could not be written: ${failure.code}`)
 
   const record = { ...image, filepath, isOnDisk: true, size: file.size, createdAt: updatedAt, updatedAt }
