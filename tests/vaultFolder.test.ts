@@ -8,14 +8,21 @@ import { pastePicture } from './harness/pastePicture'
 import { type Application, startApplication } from './harness/startApplication'
 
 let application: Application
+/** What the person chooses next. */
+let chosen = ''
 beforeAll(async () => {
   application = await startApplication({
+    answers: { openDirectory: () => Promise.resolve(chosen) },
     files: { 'Garden/Beds.md': 'Sow [[Peas]]', 'Garden/Peas.md': 'Green', 'Old.md': 'Old' },
   })
+  chosen = application.folder
   await openFirstVault(application.page)
   await exposeServices(application.page)
 })
-afterAll(() => application.remove())
+afterAll(async () => {
+  await application.remove()
+  await rm(chosen, { recursive: true, force: true })
+})
 
 /** Waits until the window's pages, without the page of the day, are these: id, title and folder by title. */
 const untilPages = (expected: Record<string, string | null>) =>
@@ -152,4 +159,22 @@ test('a picture whose file is away when its page is opened, as while its folder 
   await page.waitForFunction(() =>
     [...document.querySelectorAll<HTMLImageElement>('.ProseMirror img')].some(img => img.naturalWidth === 50),
   )
+})
+
+test('a vault goes on where its folder is now, with what was written meanwhile', async () => {
+  const { folder, page } = application
+  await writeFile(join(folder, 'Tea.md'), 'green')
+  await openPage(page, 'Tea')
+  const listIds = () => page.evaluate(() => window.services.entities.page.list().map(({ id }) => id))
+  const ids = await listIds()
+  chosen = `${folder}-moved`
+  await rename(folder, chosen)
+  await page.waitForSelector('::-p-text(Open Moved Folder)')
+  await page.locator('.ProseMirror ::-p-text(green)').click()
+  await page.keyboard.press('End')
+  await page.keyboard.type(' or black')
+  await page.locator('::-p-text(Open Moved Folder)').click()
+  await expect.poll(() => readFile(join(chosen, 'Tea.md'), 'utf8'), { timeout: 10_000 }).toBe('green or black\n')
+  await page.waitForSelector('::-p-text(Open Moved Folder)', { hidden: true })
+  expect(await listIds()).toEqual(ids)
 })

@@ -137,6 +137,7 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
     'database load new vault': ({ vaultId }) => folders.importVault(vaultId),
     'database load vault changes': vault => folders.importLocalChanges(vault),
     'database sync content to device': ({ vault }) => folders.syncContentToDevice(vault),
+    'database find moved vault': ({ filepath }) => folders.findMoved(filepath),
     'database note owners': () => folders.noteAllOwners(),
     'database pace files': ({ isWriting }) => context.$deviceService.Documents.files.pace.setFree(!isWriting),
     'database leave page': ({ id }) => context.$deviceService.Documents.files.pace.leave(id),

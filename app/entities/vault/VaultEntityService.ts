@@ -22,6 +22,8 @@ import { EntityController } from '../EntityController'
 
 const MOST_SAME_NAMES = 20
 
+type Place = Pick<NewVaultConfig, 'filepath' | 'openExisting'>
+
 /**
  * Thrown when the folder of a new vault would lie in that of another one, or around it. Its pages would then belong to
  * both.
@@ -152,10 +154,10 @@ export class VaultEntityService extends EntityController<WindowVault> {
   async createNewVault(source: string): Promise<Vault> {
     const onboarding = useOnboardingStore()
     const choices = { ...onboarding.config }
-    const known = choices.openExisting && this.vaultIn(choices.filepath)
+    const { filepath, openExisting } = choices
+    const known = openExisting && filepath ? await this.openKnown(filepath) : undefined
     if (known) {
       onboarding.clear()
-      await this.store.activate({ id: known.id, redirect: false })
       return known
     }
 
@@ -184,11 +186,19 @@ export class VaultEntityService extends EntityController<WindowVault> {
   }
 
   /**
-   * The vault that has this folder already, which is opened instead of a new one. Two vaults in one folder would take
-   * each other's files for changes from outside.
+   * Opens the vault that has this folder already, or whose missing folder it is. Two vaults in one folder would take each
+   * other's files for changes from outside.
    */
-  private vaultIn(folder: string | null): Vault | undefined {
-    return this.store.list.find(({ filepath }) => filepath && filepath === folder)
+  async openKnown(folder: string): Promise<Vault | undefined> {
+    const id = this.wouldShareFiles({ filepath: folder, openExisting: true }) ? null : await this.findMoved(folder)
+    const vault = this.store.list.find(known => known.filepath === folder || known.id === id)
+    if (vault) await this.store.activate({ id: vault.id, redirect: false })
+    return vault
+  }
+
+  private findMoved(filepath: string): Promise<unknown> {
+    const asked = { filepath, callerContext: 'entities/vault findMoved' }
+    return this.context.serviceRegistry.invoke(ServiceKey.DATABASE, DatabaseOperation.FIND_MOVED_VAULT, asked)
   }
 
   /** Whether a folder belongs to a vault or lies in one. The pages of a new vault there would belong to both. */
@@ -199,7 +209,7 @@ export class VaultEntityService extends EntityController<WindowVault> {
     )
   }
 
-  private wouldShareFiles({ filepath: place, openExisting }: NewVaultConfig): boolean {
+  private wouldShareFiles({ filepath: place, openExisting }: Place): boolean {
     if (!place) return false
     const { sep } = this.context.config
     const isAround = ({ filepath }: Vault) => Boolean(filepath && isInsideFolder(filepath, place, sep))

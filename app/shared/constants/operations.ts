@@ -52,6 +52,7 @@ export const DatabaseOperation = {
   REGISTER_SYNC_PROTOCOL: 'database register sync protocol',
   UNREGISTER_SYNC_PROTOCOL: 'database unregister sync protocol',
   SYNC_CONTENT_TO_DEVICE: 'database sync content to device',
+  FIND_MOVED_VAULT: 'database find moved vault',
   NOTE_OWNERS: 'database note owners',
   AWAIT_FILE: 'database await file',
   PACE_FILES: 'database pace files',

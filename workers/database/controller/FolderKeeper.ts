@@ -7,6 +7,7 @@ import type { WorkerContext } from '../context'
 import type { VaultDatabase } from '../databases/VaultDatabase'
 import { ImportProgress, VaultImporter, WatchEventProcessor, type CompletionReport } from '../folder'
 import { noteOwners } from '../folder/fileOwners'
+import { finishFollowing, followFolder } from '../folder/followFolder'
 import { isJoined, noteJoined } from '../folder/joinedFolder'
 import { filedRepositories, settleOwedWrites } from '../folder/settleOwedWrites'
 import { reportUnlessClosed } from '../layer/errors'
@@ -85,8 +86,9 @@ export class FolderKeeper {
    */
   importLocalChanges({ id, filepath }: Vault, itsTime = () => Promise.resolve()): Promise<void> {
     if (!filepath) return Promise.resolve()
-    return this.withVault(id, async (vault, onNamed) => {
+    return this.withVault(id, async (stored, onNamed) => {
       await itsTime()
+      const vault = await finishFollowing(this.context, stored)
       if (!(await this.catchUp(vault))) return
       const reporter = this.createReporter(id, CloudVaultState.IMPORTING_NEW_CHANGES)
       reporter.on('named', onNamed)
@@ -120,6 +122,27 @@ export class FolderKeeper {
     const { payload: isThere } = await this.context.invoke('deviceService', 'vault:exists', vault)
     this.reportAway(vault.id, !isThere)
     return isThere
+  }
+
+  /**
+   * The person opens a folder. Answers the vault that has it, because it was missing and this is plainly its folder. Read as a
+   * new vault, everything would be there twice.
+   */
+  async findMoved(path: string): Promise<string> {
+    const { Vaults, vaults } = this.context.$deviceService
+    for (const vault of await Vaults.list('')) {
+      const { id, filepath } = vault
+      if (!filepath || (await vaults.isLocked(id)) || (await this.lookForFolder(vault))) continue
+      await (
+        await vaults.require(id)
+      ).started
+      if (!(await vaults.inTurn(id, () => followFolder(this.context, id, path)))) continue
+      this.importLocalChanges({ ...vault, filepath: path }).catch(
+        reportUnlessClosed(`The folder of vault ${id} has moved, and was not compared`),
+      )
+      return id
+    }
+    return ''
   }
 
   settleOwedWrites(vaultId: string): Promise<void> {

@@ -19,6 +19,8 @@ interface Former extends Partial<Pick<StoredDocument, (typeof UNFILED)[number]>>
   table: string
   filepath: string
   title?: string
+  /** When its file was written last. Only of those that others have taken away. */
+  updatedAt?: string
   /** The row of a sealed page, until its title has been opened. */
   sealed?: Row
   since: number
@@ -115,6 +117,23 @@ export class PathHistory {
     return [...this.byPath.values()]
       .filter(gone => gone.table === table)
       .map(({ recordId: id, title, filepath }) => ({ id, title, filepath }))
+  }
+
+  /** The pages whose files others have taken away since then. */
+  listTaken(since: number): Pick<Former, 'filepath' | 'updatedAt'>[] {
+    return [...this.byPath.values()].filter(gone => gone.table === 'documents' && gone.updatedAt && gone.since > since)
+  }
+
+  /** The vault's folder has another place, and what has gone from it comes back there. Both paths end with a separator. */
+  async moveFolder(from: string, to: string): Promise<void> {
+    await this.ready()
+    for (const former of [...this.byPath.values()]) {
+      if (!former.filepath.startsWith(from)) continue
+      const filepath = to + former.filepath.slice(from.length)
+      this.drop(former.filepath)
+      this.remember({ ...former, id: KEY + filepath, filepath })
+    }
+    await this.store()
   }
 
   wasJustLeft(path: string): boolean {
@@ -226,6 +245,7 @@ function formerOf({ table, key, obj, oldObj, source }: ChangeRecord): Former | n
     table,
     filepath,
     ...pick(oldObj, UNFILED),
+    ...(source === 'device' && pick(oldObj, 'updatedAt')),
     ...(typeof title === 'string' ? { title } : encryptedData ? { sealed: { ...oldObj, id: key } } : {}),
     since: Date.now(),
   }

@@ -7,7 +7,7 @@ import type { WorkerContext } from '../context'
 import { idsOf } from '../base/Fields'
 import type { VaultDatabase } from '../databases/VaultDatabase'
 import { copyFiles } from './copyFiles'
-import { deleteMissing, deleteRecords } from './deleteMissing'
+import { deleteMissing, deleteRecords, writeMissing } from './deleteMissing'
 import { DeviceLoader } from './DeviceLoader'
 import { readOwners } from './fileOwners'
 import { findChanges, isAsStored } from './findChanges'
@@ -18,7 +18,7 @@ import { importFolders, indexAttachments } from './importFolders'
 import { importPages, prepareConverters } from './importPages'
 import type { ImportProgress, SkippedFile } from './ImportProgress'
 import type { ImportTools } from './ImportTools'
-import { isFirstComparison, noteComparison, readLastComparison } from './lastComparison'
+import { isFirstComparison, noteComparison, readLastComparison, readMove } from './lastComparison'
 import { findNewPath, followMoves, moveRecords, type Move } from './moveRecords'
 import { placeAnew } from './placeAnew'
 import { restorePictures } from './restorePictures'
@@ -253,7 +253,8 @@ export class VaultImporter {
     const isUnchanged = (page: StoredPage, entry: FolderEntry) =>
       !changedPaths.has(entry.filepath) && isAsStored(page, entry, lastComparison)
     await this.importEntries(entries, stored, isUnchanged)
-    await deleteMissing(this.tools, stored, entries)
+    const hasMoved = Boolean(await readMove(this.database))
+    await (hasMoved ? writeMissing : deleteMissing)(this.tools, stored, entries)
     await restorePictures(this.tools, entries)
     await this.noteComparison(entries)
   }

@@ -1,11 +1,24 @@
 import { isEqual } from 'lodash-es'
 import type { FolderEntry } from '@/shared/vaultFolder'
+import { idsOf } from '../base/Fields'
 import type { ImportTools } from './ImportTools'
 import { inLanes } from './Lanes'
 import { findStoredFiles, StoredFiles, type StoredFolder } from './StoredFiles'
 
 /** Deletes the records whose files are gone from a listed folder. */
 export async function deleteMissing(tools: ImportTools, stored: StoredFiles, entries: FolderEntry[]): Promise<void> {
+  await deleteRecords(tools, findMissing(tools, stored, entries))
+}
+
+/** The folder has come to another place, and can lack files for other reasons than that somebody deleted them. */
+export async function writeMissing(tools: ImportTools, stored: StoredFiles, entries: FolderEntry[]): Promise<void> {
+  const { Projects, Documents } = tools.context.$deviceService
+  const { pages, folders } = findMissing(tools, stored, entries)
+  await Projects.rewrite(tools.vault.id, idsOf([...folders.values()]))
+  await Documents.rewrite(tools.vault.id, idsOf([...pages.values()]))
+}
+
+function findMissing(tools: ImportTools, stored: StoredFiles, entries: FolderEntry[]): StoredFiles {
   // Another program can have put a file in place of a folder, or the other way round.
   const listed = new Map(entries.map(entry => [entry.filepath, entry.isDirectory]))
   const { sep } = tools.context.$config
@@ -16,7 +29,7 @@ export async function deleteMissing(tools: ImportTools, stored: StoredFiles, ent
   const missing = new StoredFiles()
   for (const [path, page] of stored.pages) if (isMissing(path, false)) missing.pages.set(path, page)
   for (const [path, folder] of stored.folders) if (isMissing(path, true)) missing.folders.set(path, folder)
-  await deleteRecords(tools, missing)
+  return missing
 }
 
 /**

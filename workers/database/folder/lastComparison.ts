@@ -1,10 +1,18 @@
 import type { FolderEntry } from '@/shared/vaultFolder'
 import { FOLDER_STATE } from '../databases/vaultSchema'
 import type { Database } from '../layer/Database'
+import type { WriteTransaction } from '../layer/Transaction'
 
 interface Row {
   id: typeof KEY
   changedAt: number
+  move?: FolderMove
+}
+
+/** The vault's folder went from one path to another. */
+export interface FolderMove {
+  from: string
+  to: string
 }
 
 const KEY = 'comparison'
@@ -28,4 +36,14 @@ export async function noteComparison(database: Database, entries: readonly Folde
   const latest = entries.reduce((time, { changedAt = 0 }) => Math.max(time, changedAt), 0)
   const row: Row = { id: KEY, changedAt: Math.min(latest, Date.now()) }
   await database.write([FOLDER_STATE], {}, transaction => transaction.table<Row>(FOLDER_STATE).put(row))
+}
+
+/** Until the folder is compared at its new place, what it lacks there does not count as deleted. */
+export async function noteMove(transaction: WriteTransaction, move: FolderMove): Promise<void> {
+  const table = transaction.table<Row>(FOLDER_STATE)
+  await table.put({ changedAt: Infinity, ...(await table.get(KEY)), id: KEY, move })
+}
+
+export async function readMove(database: Database): Promise<FolderMove | undefined> {
+  return (await database.table<Row>(FOLDER_STATE).get(KEY))?.move
 }

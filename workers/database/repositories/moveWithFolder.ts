@@ -21,12 +21,13 @@ export async function moveWithFolder(
   paths: VaultPaths | null,
   from: string,
   to: string,
+  tables = tablesInFolders,
 ): Promise<void> {
   const isInside = ({ filepath }: WithPath) => Boolean(filepath?.startsWith(from))
   const move = <File extends WithPath>(file: File): File =>
     isInside(file) ? { ...file, filepath: to + file.filepath!.slice(from.length) } : file
 
-  for (const name of tablesInFolders) {
+  for (const name of tables) {
     const table = transaction.table<WithPath & { id: string }>(name)
     const isIndexed = name !== 'images'
     const inside = isIndexed ? await table.listByPrefix('filepath', from) : (await table.list()).filter(isInside)

@@ -88,6 +88,8 @@ export interface DatabaseOperations {
   'database load new vault': Request<{ vaultId: string }, void>
   'database load vault changes': Request<Vault, void>
   'database sync content to device': Request<{ vault: Vault }, void>
+  /** The id of the vault whose missing folder this plainly is, and which has it from now on. Else an empty text. */
+  'database find moved vault': Request<{ filepath: string }, string>
   /** For when the databases of vaults are about to be deleted: the host remembers whose files are whose. */
   'database note owners': Request<unknown, void>
   /** Answered when the file of a page is written, or has to be tried again later. */

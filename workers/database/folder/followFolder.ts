@@ -1,0 +1,93 @@
+import { TOLD_TO_ALL, type Vault } from '@/shared/records'
+import { OWED_WRITES, type OwedWrite } from '../base/files/owedWrites'
+import { pathOf, type CommonFields } from '../base/Fields'
+import type { WorkerContext } from '../context'
+import { TABLES_WITH_FILES } from '../databases/vaultSchema'
+import { moveWithFolder } from '../repositories/moveWithFolder'
+import { DeviceLoader } from './DeviceLoader'
+import { noteMove, readMove, type FolderMove } from './lastComparison'
+import { readStoredFiles } from './StoredFiles'
+
+/** Milliseconds. Some disks keep the time of a file no more exactly. */
+const ROUNDING = 2000
+
+type FileState = Pick<CommonFields, 'filepath' | 'updatedAt'>
+
+/**
+ * For a vault whose folder is missing: goes along with it to another place, and answers true. Not so where the folder there
+ * may be another one.
+ */
+export async function followFolder(context: WorkerContext, vaultId: string, to: string): Promise<boolean> {
+  const stored = await context.$deviceService.Vaults.retrieve('', vaultId)
+  const from = stored && (await finishFollowing(context, stored)).filepath
+  if (!from || from === to) return from === to
+  if (!(await isMoved(context, vaultId, { from, to }))) return false
+  await goAlong(context, vaultId, { from, to })
+  return true
+}
+
+/** Velnor may have ended while the vault went along. */
+export async function finishFollowing(context: WorkerContext, vault: Vault): Promise<Vault> {
+  const move = await readMove(context.$deviceService.vaultDatabases.require(vault.id))
+  return move && move.from === vault.filepath ? goAlong(context, vault.id, move) : vault
+}
+
+/**
+ * The records go first. The other way round, a start after a crash would miss their files at the new place, and delete the
+ * pages.
+ */
+function goAlong(context: WorkerContext, vaultId: string, move: FolderMove): Promise<Vault> {
+  const { Vaults, vaults, vaultDatabases } = context.$deviceService
+  const database = vaultDatabases.require(vaultId)
+  const { sep } = context.$config
+  const [from, to] = [move.from + sep, move.to + sep]
+  // What is being saved has its old path, and is stored before. What comes later gets a new one.
+  return database.places.alone(async () => {
+    await database.write([...TABLES_WITH_FILES, OWED_WRITES], { source: 'device' }, async transaction => {
+      await noteMove(transaction, move)
+      await moveWithFolder(transaction, database.paths, from, to, TABLES_WITH_FILES)
+    })
+    await database.pathHistory.moveFolder(from, to)
+    const vault = await Vaults.save('', { id: vaultId, filepath: move.to }, { clientId: TOLD_TO_ALL })
+    vaults.register(vault)
+    return vault
+  })
+}
+
+/**
+ * Whether most pages lie there with the time of their last write, among them the one that was written last, and none is
+ * older. In a copy from before that one is older or missing, and so it is where a template was copied once more.
+ */
+async function isMoved(context: WorkerContext, vaultId: string, { from, to }: FolderMove): Promise<boolean> {
+  const entries = (await new DeviceLoader(context).listDir(to)) ?? []
+  const times = new Map(entries.map(({ filepath, updatedAt = '' }) => [filepath, Date.parse(updatedAt)]))
+  const written = await listWritten(context, vaultId)
+  const last = Math.max(...written.map(writtenAt))
+  const files = written.map(file => {
+    const path = to + file.filepath?.slice(from.length)
+    return { isLast: writtenAt(file) === last, age: writtenAt(file) - (times.get(path) ?? NaN) }
+  })
+  const same = files.filter(({ age }) => Math.abs(age) < ROUNDING)
+  const isAnyOlder = files.some(({ age }) => age >= ROUNDING)
+  return same.length > files.length / 2 && same.some(({ isLast }) => isLast) && !isAnyOlder
+}
+
+/**
+ * The pages of the missing folder, as their files were. Taken away one by one, they were deleted here. Whoever has written
+ * since has gone on without them.
+ */
+async function listWritten(context: WorkerContext, vaultId: string): Promise<FileState[]> {
+  const { Documents, vaultDatabases } = context.$deviceService
+  const { pages } = await readStoredFiles(context, vaultId)
+  const stored = new Map<string, FileState>([...pages.values()].map(page => [page.id, page]))
+  const owed = await Documents.database(vaultId).table<OwedWrite>(OWED_WRITES).list()
+  for (const { table, recordId, onDisk } of owed) if (table === Documents.tableName) stored.set(recordId, onDisk ?? {})
+  const written = [...stored.values()].filter(file => pathOf(file) !== null)
+  const { pathHistory } = vaultDatabases.require(vaultId)
+  await pathHistory.ready()
+  return [...written, ...pathHistory.listTaken(Math.max(...written.map(writtenAt)))]
+}
+
+function writtenAt({ updatedAt = '' }: FileState): number {
+  return Date.parse(updatedAt)
+}
