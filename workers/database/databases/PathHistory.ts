@@ -119,9 +119,9 @@ export class PathHistory {
       .map(({ recordId: id, title, filepath }) => ({ id, title, filepath }))
   }
 
-  /** The pages whose files others have taken away since then. */
-  listTaken(since: number): Pick<Former, 'filepath' | 'updatedAt'>[] {
-    return [...this.byPath.values()].filter(gone => gone.table === 'documents' && gone.updatedAt && gone.since > since)
+  /** The pages whose files others have taken away, and since when. */
+  listTaken(): Pick<Former, 'filepath' | 'updatedAt' | 'since'>[] {
+    return [...this.byPath.values()].filter(({ table, updatedAt }) => table === 'documents' && updatedAt)
   }
 
   /** The vault's folder has another place, and what has gone from it comes back there. Both paths end with a separator. */

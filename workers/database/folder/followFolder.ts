@@ -11,7 +11,10 @@ import { readStoredFiles } from './StoredFiles'
 /** Milliseconds. Some disks keep the time of a file no more exactly. */
 const ROUNDING = 2000
 
-type FileState = Pick<CommonFields, 'filepath' | 'updatedAt'>
+interface FileState extends Pick<CommonFields, 'filepath' | 'updatedAt'> {
+  /** When others took it away. */
+  since?: number
+}
 
 /**
  * For a vault whose folder is missing: goes along with it to another place, and answers true. Not so where the folder there
@@ -73,8 +76,8 @@ async function isMoved(context: WorkerContext, vaultId: string, { from, to }: Fo
 }
 
 /**
- * The pages of the missing folder, as their files were. Taken away one by one, they were deleted here. Whoever has written
- * since has gone on without them.
+ * The pages of the missing folder, as their files were. Taken away one by one, they were deleted here. Without those, nobody
+ * has written anything since.
  */
 async function listWritten(context: WorkerContext, vaultId: string): Promise<FileState[]> {
   const { Documents, vaultDatabases } = context.$deviceService
@@ -82,10 +85,11 @@ async function listWritten(context: WorkerContext, vaultId: string): Promise<Fil
   const stored = new Map<string, FileState>([...pages.values()].map(page => [page.id, page]))
   const owed = await Documents.database(vaultId).table<OwedWrite>(OWED_WRITES).list()
   for (const { table, recordId, onDisk } of owed) if (table === Documents.tableName) stored.set(recordId, onDisk ?? {})
-  const written = [...stored.values()].filter(file => pathOf(file) !== null)
   const { pathHistory } = vaultDatabases.require(vaultId)
   await pathHistory.ready()
-  return [...written, ...pathHistory.listTaken(Math.max(...written.map(writtenAt)))]
+  const written = [...stored.values(), ...pathHistory.listTaken()].filter(file => pathOf(file) !== null)
+  const last = Math.max(...written.map(writtenAt))
+  return written.filter(({ since = Infinity }) => since > last)
 }
 
 function writtenAt({ updatedAt = '' }: FileState): number {

@@ -97,6 +97,14 @@ test.each<Case>([
   expect(await application.window.list('', 'vaults')).toMatchObject([{ filepath: place() }])
 })
 
+test('a vault is known by its files also when all of them went before the folder', async () => {
+  const before = await places()
+  copy()
+  await takeSingly('Tea.md', 'Garden/Trees.md', 'Plan.md', 'Old.md', 'Ideas.md')
+  expect(await open(place())).toBe(disk.id)
+  await untilTold(async () => expect(Object.keys(await places())).toEqual(Object.keys(before)))
+})
+
 test('a page whose file was left behind is written again, and one with another name is not there twice', async () => {
   const before = await places()
   copy()
