@@ -133,9 +133,8 @@ export class FolderKeeper {
     for (const vault of await Vaults.list('')) {
       const { id, filepath } = vault
       if (!filepath || (await vaults.isLocked(id)) || (await this.lookForFolder(vault))) continue
-      await (
-        await vaults.require(id)
-      ).started
+      const database = await vaults.require(id)
+      await database.started
       if (!(await vaults.inTurn(id, () => followFolder(this.context, id, path)))) continue
       this.importLocalChanges({ ...vault, filepath: path }).catch(
         reportUnlessClosed(`The folder of vault ${id} has moved, and was not compared`),

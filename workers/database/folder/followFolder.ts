@@ -16,10 +16,7 @@ interface FileState extends Pick<CommonFields, 'filepath' | 'updatedAt'> {
   since?: number
 }
 
-/**
- * For a vault whose folder is missing: goes along with it to another place, and answers true. Not so where the folder there
- * may be another one.
- */
+/** The folder of this vault is missing. If it is the one at this place, the vault goes there. Otherwise the answer is false. */
 export async function followFolder(context: WorkerContext, vaultId: string, to: string): Promise<boolean> {
   const stored = await context.$deviceService.Vaults.retrieve('', vaultId)
   const from = stored && (await finishFollowing(context, stored)).filepath
@@ -29,7 +26,7 @@ export async function followFolder(context: WorkerContext, vaultId: string, to: 
   return true
 }
 
-/** Velnor may have ended while the vault went along. */
+/** At a start: goes on where velnor ended while the vault went along. */
 export async function finishFollowing(context: WorkerContext, vault: Vault): Promise<Vault> {
   const move = await readMove(context.$deviceService.vaultDatabases.require(vault.id))
   return move && move.from === vault.filepath ? goAlong(context, vault.id, move) : vault
@@ -76,8 +73,8 @@ async function isMoved(context: WorkerContext, vaultId: string, { from, to }: Fo
 }
 
 /**
- * The pages of the missing folder, as their files were. Taken away one by one, they were deleted here. Without those, nobody
- * has written anything since.
+ * The pages of the missing folder, as their files were. Those that were taken away one by one have been deleted here. They
+ * count too, unless somebody has gone on writing without them.
  */
 async function listWritten(context: WorkerContext, vaultId: string): Promise<FileState[]> {
   const { Documents, vaultDatabases } = context.$deviceService
