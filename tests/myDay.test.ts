@@ -354,3 +354,25 @@ test.each([
     await expectInFile(fileOf(morning), /^buy milk and bread\nMeet Bob\s*$/)
   },
 )
+
+test('first words that are undone and typed again have a line of their own again', async () => {
+  const morning = addDays(today, 60)
+  await writeFile(fileOf(morning), 'Meet Bob')
+  await wakeOn(morning)
+  await expectDay(morning, 'Meet Bob')
+  await page.waitForSelector('.ProseMirror:focus')
+  const undo = () => pressTogether(page, 'Control', 'z')
+  const lines = () => page.$$eval('.ProseMirror > *', blocks => blocks.map(block => block.textContent))
+  const holds = (...expected: string[]) => eventually(async () => expect(await lines()).toEqual(expected))
+
+  await page.keyboard.type('buy milk')
+  await holds('buy milk', 'Meet Bob')
+  await undo()
+  await page.keyboard.type('buy bread')
+  await holds('buy bread', 'Meet Bob')
+  await undo()
+  await undo()
+  await pressWithCtrlShift('z')
+  await page.keyboard.type(' today')
+  await holds('buy bread today', 'Meet Bob')
+})

@@ -18,20 +18,25 @@ const moveKeys = /^(?:Arrow|Page|Home|End|Backspace|Delete|Tab)/
 export function useFirstWords(
   day: ComputedRef<Date>,
   tab: Pick<ReturnType<typeof useBaseTab>, 'tabData' | 'getScrollPosition' | 'setScrollPosition'>,
-  beginLine: () => boolean,
+  beginLine: () => (() => boolean) | null,
 ) {
+  /** Whether undo has taken their line away. Then the next words are the first again. */
+  let isLineUndone = () => false
+
   /** When the person did so. By the day: while somebody types, its page can be joined with that of another device, under the other's id. */
   const mark = () => caretOf(toDayKey(day.value))
 
   function isCaretChosen(): boolean {
     const chosenAt = tab.getScrollPosition(mark())
-    if (chosenAt === undefined) return false
+    if (chosenAt === undefined || isLineUndone()) return false
     const dayKey = toDayKey(day.value)
     return dayKey > toMyDayKey(new Date()) || toMyDayKey(new Date(chosenAt)) >= dayKey
   }
 
   function chooseCaret(): void {
-    if (!isCaretChosen()) tab.setScrollPosition(Date.now(), mark())
+    if (isCaretChosen()) return
+    isLineUndone = () => false
+    tab.setScrollPosition(Date.now(), mark())
   }
 
   provide(TabInjectionKeys.GET_SCROLL_POSITION, key =>
@@ -48,8 +53,10 @@ export function useFirstWords(
     if (!isTextWritten.value || isCaretChosen()) return
     // Before the line is there, or the next letter would begin another.
     chooseCaret()
-    const isBegun = beginLine()
-    if (!isBegun || !(event instanceof KeyboardEvent) || event.key !== 'Enter') return
+    const isUndone = beginLine()
+    if (!isUndone) return
+    isLineUndone = isUndone
+    if (!(event instanceof KeyboardEvent) || event.key !== 'Enter') return
     event.preventDefault()
     event.stopPropagation()
   }
