@@ -1,0 +1,1 @@
+export function installFromDebian(what: string, packages: string[]): Promise<void>
