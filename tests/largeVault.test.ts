@@ -120,3 +120,27 @@ test('once a page is opened all keys are for its text, however late that comes',
   await page.keyboard.type('milk')
   await page.waitForFunction(() => document.querySelector('.ProseMirror p:last-child')?.textContent === 'milk')
 })
+
+test('the text that an import has yet to bring gets the keys, too', async () => {
+  const { page } = application
+  const bring = (text?: string) =>
+    page.evaluate(async text => {
+      const { serviceRegistry, workers } = window.services
+      const { id: vaultId } = (await workers.database.Vaults.list(''))[0]!
+      const listed = { id: 'trip', vaultId, title: 'Trip', content: text ?? '', awaitsText: text === undefined }
+      const records: object = [{ ...listed, createdAt: '', updatedAt: '' }]
+      serviceRegistry.emit('store', 'dispatch:document/indexedDBUpdate', records)
+    }, text)
+  await bring()
+  await page.evaluate(() => {
+    const { tabs } = window.services
+    void tabs.openTab(tabs.createNewTabObject('trip', 'document'))
+  })
+  await page.waitForSelector('[role=status] ::-p-text(Importing)')
+  await page.keyboard.press('End')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('milk')
+  await bring('<p>Trip to Rome</p><p>Bread</p>')
+  const isWhole = () => document.querySelector<HTMLElement>('.ProseMirror')?.innerText.split(/\n+/)[1] === 'milk'
+  await page.waitForFunction(isWhole)
+})

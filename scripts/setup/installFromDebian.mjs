@@ -8,12 +8,12 @@ export async function installFromDebian(what, packages) {
   if (process.platform !== 'linux' || process.getuid() !== 0 || !existsSync('/usr/bin/apt-get')) return
   console.log(`velnor: installing ${what} …`)
   // An old list of packages names versions that are gone; without a network the installation will say so itself.
-  await runWhenFree('update').catch(() => {})
-  await runWhenFree('install', '-y', '--no-install-recommends', ...packages).catch(({ stderr }) => console.error(stderr))
+  await runInTurn('update').catch(() => {})
+  await runInTurn('install', '-y', '--no-install-recommends', ...packages).catch(({ stderr }) => console.error(stderr))
 }
 
 /** A new system installs its own updates in its first minutes, and lets nobody else install meanwhile. */
-async function runWhenFree(...args) {
+async function runInTurn(...args) {
   for (let isTold = false; ; isTold = true) {
     try {
       return await runQuietly(...args)

@@ -8,7 +8,6 @@ import { giveToText } from '@/ui/focus/heldKeys'
 import { scrollByKey } from '@/ui/focus/scrollByKey'
 import { expectText, isTextLeft, wasFocusedByPointer } from '@/ui/focus/writing'
 import { pressesFocusedControl } from '../shortcuts/focusedControl'
-import { pageShownIn } from '../tabs/tabTitle'
 
 /**
  * What is typed while no field has the focus, and nothing else has a use for it, is written in the shown page. Where that
@@ -34,8 +33,6 @@ export function useStrayKeys(): void {
   onBeforeUnmount(() => window.removeEventListener('keydown', catchKey))
 }
 
-/** An import can take minutes to bring a text, so nothing waits for that. */
 function willHaveText(tab: Tab | null): boolean {
-  const hasText = tab?.type === TabType.DOCUMENT || tab?.type === TabType.MY_DAY
-  return hasText && !pageShownIn(tab)?.awaitsText
+  return tab?.type === TabType.DOCUMENT || tab?.type === TabType.MY_DAY
 }

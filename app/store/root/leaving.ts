@@ -1,6 +1,7 @@
 import type { AppServices } from '@/services'
 import { DatabaseOperation } from '@/shared/constants'
 import { hasDraft } from '@/ui/drafts'
+import { areLettersHeld } from '@/ui/focus/heldKeys'
 import { namedModals } from '@/ui/namedScreens'
 import { useDocumentStore } from '../document/useDocumentStore'
 import { useImageStore } from '../image/useImageStore'
@@ -47,9 +48,14 @@ export function registerLeaving(services: AppServices): void {
   })
 }
 
+/** Whether something that was typed has no place yet in which it could be saved. */
+function isUnfinished(): boolean {
+  return hasDraft() || areLettersHeld()
+}
+
 /** Whether the databases have everything. */
 function isSaved({ workers }: AppServices): boolean {
-  if (hasDraft()) return false
+  if (isUnfinished()) return false
   // When a newer version of the application has taken over the databases, nothing can be saved from here any more.
   // What was typed is kept for the next start.
   if (useStorageStore().trouble === 'outdated') return true
@@ -63,7 +69,7 @@ function isWritten(services: AppServices): boolean {
 
 /** Whether the next start would find everything, although some of it is not in the databases yet. */
 function isKept({ workers }: AppServices): boolean {
-  return !hasDraft() && useDocumentStore().isKept() && useImageStore().isSaved() && !workers.database.isSaving
+  return !isUnfinished() && useDocumentStore().isKept() && useImageStore().isSaved() && !workers.database.isSaving
 }
 
 /** Whether a browser may leave. What is typed in a locked vault can only be kept until that is unlocked. */

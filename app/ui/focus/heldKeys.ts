@@ -4,7 +4,10 @@ import { isShortcut, needsBrowser, pressAgain } from './pressAgain'
 import { noteTyping, reaction } from './typing'
 import { isTextOnItsWay, returnToText, whenArrived } from './writing'
 
-/** Milliseconds. If the action has not ended by then, the keys are released, so that a failure never blocks them. */
+/**
+ * Milliseconds. If the action has not ended by then, the keys are released, so that a failure never blocks them. Only a
+ * text that is on its way is waited for longer: an import can take minutes to bring it.
+ */
 const LONGEST_ACTION = 30_000
 
 const held: KeyboardEvent[] = []
@@ -62,17 +65,22 @@ function holdKeys(longestWait: number): () => void {
   window.addEventListener('keydown', holdKey, { capture: true })
   // It would lead them elsewhere.
   window.addEventListener('pointerdown', writeHeldKeys, { capture: true })
-  const giveUp = setTimeout(release, longestWait)
+  const giveUp = setInterval(() => isTextOnItsWay() || release(), longestWait)
   let isReleased = false
 
   function release(): void {
     if (isReleased) return
     isReleased = true
-    clearTimeout(giveUp)
+    clearInterval(giveUp)
     holders--
     void pressHeldKeys()
   }
   return release
+}
+
+/** Whether letters wait for their place, and would be lost if the window closed. */
+export function areLettersHeld(): boolean {
+  return held.some(key => letterOf(key) !== null)
 }
 
 /** Whether a choice has yet to open something. The keys since then are for that. */
