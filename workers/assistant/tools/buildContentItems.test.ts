@@ -38,13 +38,25 @@ test('what the model reads of tasks and events says when they are', () => {
   expect(filterByProperties([page, event], { type: { value: 'event' } }, {})).toEqual([event])
 })
 
-test('of a long page the model gets the part in which the words stand together', () => {
+test.each<{ name: string; callAbout: (person: string, subject: string) => string }>([
+  {
+    name: 'headings',
+    callAbout: (person, subject) => `## ${person}\n\nCalled at noon.\n\nIt was about the ${subject}`,
+  },
+  {
+    name: 'empty lines',
+    callAbout: (person, subject) =>
+      `**${person}**\nCalled at noon, and spoke of the weather.\nIt was about the ${subject}`,
+  },
+])('of a long page with $name the model gets the part in which the words stand together', ({ callAbout }) => {
   const people = ['Irving', 'Müller', 'Ann', 'Zoë', 'Bob', 'Carla', 'Deniz', 'Emil', 'Fatima', 'Greta']
   const subjects = ['invoice', 'delivery', 'contract', 'visit', 'refund', 'van', 'discount', 'garden', 'door', 'lamp']
-  const callAbout = (person: number, subject: number, words: string) =>
-    `## ${people[person]}\n\nCalled at noon.\n\nIt was about the ${subjects[subject]}${words}`
-  const calls = Array.from({ length: 300 }, (_, call) => callAbout(call % 10, (call + 1 + (call % 9)) % 10, '.'))
-  for (const person of people.keys()) calls[30 + person * 27] = callAbout(person, person, `, due on day ${person}.`)
+  const calls = Array.from({ length: 300 }, (_, call) =>
+    callAbout(people[call % 10]!, `${subjects[(call + 1 + (call % 9)) % 10]!}.`),
+  )
+  for (const [at, person] of people.entries()) {
+    calls[30 + at * 27] = callAbout(person, `${subjects[at]}, due on day ${at}.`)
+  }
   const page: VaultItem = { id: 'p', dbTableName: 'documents', title: 'Calls', mdContent: calls.join('\n\n') }
 
   const questions = people.map((person, at) => `${subjects[at]} ${person.replace('ü', 'u').toLowerCase()}`)
@@ -54,8 +66,8 @@ test('of a long page the model gets the part in which the words stand together',
 
 test('of many records the model gets a list, and the first texts for which there is room', () => {
   const page: VaultItem = { id: 'p', dbTableName: 'documents', title: 'Page', mdContent: 'word '.repeat(9000) }
-  const items = buildContentItems(Array<VaultItem>(6000).fill(page), '')
-  expect(JSON.stringify(items).length).toBeLessThan(40_000)
-  expect(items.length).toBeGreaterThan(50)
-  expect(items.filter(({ text }) => text)).toEqual(items.slice(0, 1))
+  const build = (count: number) => buildContentItems(Array<VaultItem>(count).fill(page), '')
+  expect(JSON.stringify(build(6000)).length).toBeLessThan(40_000)
+  expect(build(6000).length).toBeGreaterThan(50)
+  expect(build(30).map(({ text }) => Boolean(text))).toEqual(Array.from({ length: 30 }, (_, place) => place < 3))
 })

@@ -13,32 +13,28 @@ import type { StoredEvent } from '@/shared/records'
 const LONGEST_RESULT = 33_000
 /** The same for a long list, of which hardly every text is needed. */
 const LONGEST_WITH_LIST = 16_000
-/** Of these, what says of each record what it is. */
-const LONGEST_LIST = 10_000
 /** Of one record. */
 const LONGEST_TEXT = 6000
 const BEGINNING = 1500
-/** In characters: by how much further apart the words of two lines are, and of two sections. */
+/** In characters: by how much further apart the words of two lines are. */
 const LINE = 300
-const SECTION = 30 * LINE
 const LONGEST_LINE = 200
 const MOST_TASKS = 50
 
 /** What the model gets to read of the records that it found with these words: what each one is, and the first texts. */
 export function buildContentItems(items: VaultItem[], words: string): ToolContentItem[] {
+  let room = items.length > PROVIDED_RESULTS ? LONGEST_WITH_LIST : LONGEST_RESULT
   const list: ToolContentItem[] = []
-  let length = 0
   for (const item of items) {
     const described = describeItem(item)
-    length += JSON.stringify(described).length
-    if (length > LONGEST_LIST && list.length > 0) break
+    room -= JSON.stringify(described).length
+    if (room < 0) return list
     list.push(described)
   }
-  const longest = list.length > PROVIDED_RESULTS ? LONGEST_WITH_LIST : LONGEST_RESULT
   for (const [place, described] of list.entries()) {
-    if (length >= longest) break
-    const text = cut(shorten(textOf(items[place]!), words), longest - length)
-    length += JSON.stringify(text).length
+    if (room <= 0) break
+    const text = cut(shorten(textOf(items[place]!), words), room)
+    room -= JSON.stringify(text).length
     if (text) described.text = text
   }
   return list
@@ -73,7 +69,7 @@ function describePage(page: VaultItem): ToolContentItem {
     title: day ? toDailyDocTitle(day) : (beginningOf(firstText(page, 'title')) ?? 'Untitled'),
     source: 'velnor',
     type: day ? 'My Day' : 'page',
-    updated: page.isMeantItself === false ? undefined : dayOf(page, 'updated_at'),
+    updated: dayOf(page, 'updated_at'),
     archived: page.archived || undefined,
     matchingTasks: page.matchingTasks?.slice(0, MOST_TASKS).map(({ text, completed, start, end, rrule }) => ({
       text: beginningOf(text),
@@ -115,20 +111,19 @@ function shorten(given: string, words: string): string {
   return `${text.slice(0, BEGINNING)}\n…\n${cut(text.slice(start), LONGEST_TEXT - BEGINNING)}`
 }
 
-/** Where most of the words stand closest together. An empty line or a heading between them parts more than a line does. */
+/** Where most of the words stand closest together. An empty line parts them more than a new one, and a heading most. */
 function placeOfWords(text: string, words: string): number {
   const foldedText = foldLetters(text)
   const pieces = spellOut(foldLetters(words)).match(/[\p{L}\p{M}\p{N}]+/gu) ?? []
   if (pieces.length === 0) return 0
   const written = pieces.map(piece => asWrittenIn(foldedText, piece)).join('|')
   // Scripts without small letters put no blanks between words.
-  const marks = new RegExp(`(?<![\\p{Ll}\\p{N}])(?:${written})|^#+ |\\n+(?:[-*+] )?`, 'gmu')
+  const marks = new RegExp(`(?<![\\p{Ll}\\p{N}])(?:${written})|\\n+(?:(?:[-*+]|#+) )?`, 'gu')
   const latest = new Map<string, number>()
   let best = { place: 0, closeness: 0 }
   let apart = 0
   for (const { 0: found, index } of foldedText.matchAll(marks)) {
-    if (found.startsWith('#')) apart += SECTION
-    else if (found.startsWith('\n')) apart += found.length * LINE
+    if (found.startsWith('\n')) apart += found.length ** 2 * LINE
     else {
       const place = index + apart
       latest.set(found, place)
