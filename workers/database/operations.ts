@@ -175,8 +175,8 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
       keys.decryptAndVerifyRecoveryKey(id, recoveryKey),
     'database decrypt': ({ data }) => controller.Integrations.open('', data),
 
-    'database get relevant content': ({ vaultId, propertiesMatch, ids }) =>
-      controller.assistantContent.getRelevantContent(vaultId, propertiesMatch, ids),
+    'database get relevant content': ({ vaultId, propertiesMatch }) =>
+      controller.assistantContent.getRelevantContent(vaultId, propertiesMatch),
     'database get integration myself': ({ vaultId }) => controller.assistantContent.getMyselfFromIntegrations(vaultId),
   }
 }

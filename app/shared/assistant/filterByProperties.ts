@@ -12,16 +12,9 @@ import {
 import { plainWords } from '../pageHtml/plainWords'
 import type { StoredEvent } from '../records'
 import { listAskedTasks } from './listAskedTasks'
-import { PagesOfDays } from './PagesOfDays'
+import type { KnownDays } from './readDays'
 import { dayOf, personOf, statusWordsOf, toDay, typeOf } from './readProperties'
-import {
-  byFirstAndLastDay,
-  dateKeys,
-  daysAsked,
-  toPropertyFilters,
-  type AskedDays,
-  type PropertyFilter,
-} from './toPropertyFilters'
+import { dateKeys, daysAsked, toPropertyFilters, type AskedDays, type PropertyFilter } from './toPropertyFilters'
 import { asPage, firstText, isIssue, kindOf, type MyselfRecord, type VaultItem } from './VaultItem'
 
 /** The items that pass every filter. A page also passes through a task in it that does. */
@@ -29,11 +22,11 @@ export function filterByProperties(
   items: VaultItem[],
   given: unknown,
   myself: MyselfRecord,
-  days = new PagesOfDays(),
+  days?: KnownDays,
 ): VaultItem[] {
-  const filters = byFirstAndLastDay(toPropertyFilters(given))
-  const asked = daysAsked(given)
+  const filters = toPropertyFilters(given)
   if (filters.length === 0) return items
+  const asked = daysAsked(filters)
   const passes = (item: VaultItem) => filters.every(filter => matches(filter, item, myself))
   const asksForTasks = filters.some(({ key }) => ['status', 'start_date', 'end_date'].includes(key))
 

@@ -20,31 +20,32 @@ export const dateKeys = [...plannedKeys, 'created_at', 'updated_at']
 
 /** What the model asks for, given as a list or by key. Under the keys of dates, a number of days becomes that day. */
 export function toPropertyFilters(given: unknown): PropertyFilter[] {
-  return listFilters(given).map(filter => {
+  const filters = listFilters(given).map(filter => {
     const isWhole = /^[+-]?\d+$/.test(String(filter.value))
     if (!isWhole) return filter
     const number = Number(filter.value)
     return { ...filter, value: dateKeys.includes(filter.key) ? toDayKey(addDays(new Date(), number)) : number }
   })
+  const planned = filters.filter(({ key }) => plannedKeys.includes(key))
+  const hasFirst = planned.some(({ operation }) => operation === 'eq' || operation === 'gte')
+  // What lasts several days stands on each of them, and is over after the last.
+  const until = { key: hasFirst ? 'start_date' : 'end_date', operation: 'lte' }
+  return filters.flatMap(filter => {
+    if (!planned.includes(filter)) return filter
+    if (filter.operation === 'lte') return { ...filter, ...until }
+    const from = { ...filter, key: 'end_date' }
+    return filter.operation === 'eq'
+      ? [
+          { ...from, operation: 'gte' },
+          { ...filter, ...until },
+        ]
+      : from
+  })
 }
 
-/** What lasts several days stands on each of them, and is over after the last. */
-export function byFirstAndLastDay(filters: PropertyFilter[]): PropertyFilter[] {
-  const isPlanned = ({ key }: PropertyFilter) => plannedKeys.includes(key)
-  const bounds = filters.flatMap(filter =>
-    isPlanned(filter) && filter.operation === 'eq'
-      ? ['gte', 'lte'].map(operation => ({ ...filter, operation }))
-      : filter,
-  )
-  const hasFirst = bounds.some(filter => isPlanned(filter) && filter.operation === 'gte')
-  return bounds.map(filter =>
-    isPlanned(filter) ? { ...filter, key: hasFirst && filter.operation === 'lte' ? 'start_date' : 'end_date' } : filter,
-  )
-}
-
-export function daysAsked(given: unknown): AskedDays {
-  const filters = byFirstAndLastDay(toPropertyFilters(given)).filter(({ key }) => plannedKeys.includes(key))
-  const boundOf = (wanted: string) => toDay(filters.find(({ operation }) => operation === wanted)?.value)
+export function daysAsked(filters: PropertyFilter[]): AskedDays {
+  const boundOf = (wanted: string) =>
+    toDay(filters.find(({ key, operation }) => plannedKeys.includes(key) && operation === wanted)?.value)
   return { first: boundOf('gte'), last: boundOf('lte') }
 }
 

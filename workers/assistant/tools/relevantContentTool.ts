@@ -29,8 +29,10 @@ export function relevantContentTool(context: AssistantContext): Tool {
   async function findByWords(vaultId: string, text: string, filters: PropertyFilter[]): Promise<Findings> {
     const { found, isIndexing } = await getRelevantEntities(vaultId, text)
     if (asksForDayOrStatus(filters)) {
-      const ids = found.map(({ id }) => id)
-      return { found: await findByProperties(vaultId, filters, ids), isIndexing }
+      // Of a page that was found by its words, the text matters as well.
+      const byId = new Map(found.map(item => [item.id, item]))
+      const matching = (await findByProperties(vaultId, filters)).filter(({ id }) => byId.has(id))
+      return { found: matching.map(item => ({ ...byId.get(item.id), ...item })), isIndexing }
     }
     const myself = asksForMyself(filters)
       ? await context.invoke('database', 'database get integration myself', { vaultId })
@@ -42,8 +44,8 @@ export function relevantContentTool(context: AssistantContext): Tool {
     return { found: isAboutTime ? nearestFirst(matching) : matching, isIndexing }
   }
 
-  async function findByProperties(vaultId: string, propertiesMatch: PropertyFilter[], ids?: string[]) {
-    const payload = { vaultId, propertiesMatch, ids }
+  async function findByProperties(vaultId: string, propertiesMatch: PropertyFilter[]): Promise<VaultItem[]> {
+    const payload = { vaultId, propertiesMatch }
     const items = await context.invoke('database', 'database get relevant content', { payload })
     return Array.isArray(items) ? items : []
   }

@@ -54,8 +54,8 @@ test('what is asked by day or status is what My Day, the calendar and the overdu
   const issue = { id: 'github_Issue/1', type: 'github_Issue', state: 'open', updated_at: noon.toISOString() }
   await window.save(vaultId, 'integrationsData', issue)
 
-  const list = (propertiesMatch: object, ids?: string[]) =>
-    window.ask('database get relevant content', { payload: { vaultId, propertiesMatch, ids } }) as Promise<VaultItem[]>
+  const list = (propertiesMatch: object) =>
+    window.ask('database get relevant content', { payload: { vaultId, propertiesMatch } }) as Promise<VaultItem[]>
   const find = async (propertiesMatch: object) => {
     const found = await list(propertiesMatch)
     return found.map(({ id, summary, matchingTasks = [] }) =>
@@ -70,7 +70,7 @@ test('what is asked by day or status is what My Day, the calendar and the overdu
     'chores plants car',
     '2026-03-04 pills',
     'customer 1 offer 1',
-    '2026-03-06 bins',
+    '2026-03-06 pills bins',
     'customer 3 offer 3',
     'github_Issue/1',
   ])
@@ -101,9 +101,7 @@ test('what is asked by day or status is what My Day, the calendar and the overdu
     'github_Issue/1',
   ])
 
-  // Of a page that was found by its words, the text matters as well.
-  expect((await list(open)).every(({ content }) => !content)).toBe(true)
-  expect(await list(open, ['taxes', 'template'])).toMatchObject([
-    { id: 'taxes', content: expect.any(String) as string },
-  ])
+  // My Day is still that of the day before.
+  vi.setSystemTime(new Date(2026, 2, 5, 1))
+  expect(await find({ start_date: is('eq', 0) })).toContain('2026-03-05 pills')
 })

@@ -57,13 +57,12 @@ export class UnwrittenDays {
     return template?.archived ? null : template
   }
 
-  /** What My Day shows in the next days, from today on, where nobody has written. */
-  async list(vaultId: string, template: StoredDocument | null, count: number): Promise<UnwrittenDay[]> {
+  /** What My Day shows from today until the last day, where nobody has written. */
+  async list(vaultId: string, template: StoredDocument | null, last?: string): Promise<UnwrittenDay[]> {
     if (!template?.content) return []
     const today = parseDayKey(toMyDayKey(new Date()))
-    const days = Array.from({ length: Math.min(count, DAYS_AHEAD) }, (_, distance) =>
-      toDayKey(addDays(today, distance)),
-    )
+    const next = Array.from({ length: DAYS_AHEAD }, (_, distance) => toDayKey(addDays(today, distance)))
+    const days = next.filter(day => !last || day <= last)
     const written = await this.repository.table(vaultId).listByIndex('dailyDoc', days)
     return days
       .filter(day => written.every(({ dailyDoc }) => dailyDoc !== day))
@@ -72,7 +71,7 @@ export class UnwrittenDays {
 
   private async listTasks(vaultId: string): Promise<DatedTask[]> {
     const template = await this.readTemplate(vaultId)
-    const days = await this.list(vaultId, template, DAYS_AHEAD)
+    const days = await this.list(vaultId, template)
     return days.flatMap(({ dailyDoc, content }) =>
       readDatedTasks(vaultId, { id: template?.id, content }).filter(
         // What is still to come stands on each day until then.

@@ -127,7 +127,7 @@ export interface DatabaseOperations {
   'database get private keys from recovery': Request<RecoveryFile, RecoveryCheck>
   'database decrypt': Request<{ data: Integration[] }, Integration[]>
 
-  'database get relevant content': Request<{ vaultId: string; propertiesMatch: unknown; ids?: string[] }, VaultItem[]>
+  'database get relevant content': Request<{ vaultId: string; propertiesMatch: unknown }, VaultItem[]>
   'database get integration myself': Request<{ vaultId: string }, MyselfRecord>
 }
 
