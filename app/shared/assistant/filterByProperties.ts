@@ -31,10 +31,7 @@ export function filterByProperties(
   const asksForTasks = filters.some(({ key }) => ['status', 'start_date', 'end_date'].includes(key))
 
   return items.flatMap(item => {
-    if (kindOf(item) === 'event') {
-      const event = occurrenceAsked(item, asked)
-      return passes(event) ? event : []
-    }
+    if (kindOf(item) === 'event') return occurrenceAsked(item, asked).filter(passes)
     // Users and statuses have no status of their own, and would pass wherever something is to differ.
     if (kindOf(item) !== 'page') return isIssue(item) && passes(item) ? item : []
     const tasks = asksForTasks ? listAskedTasks(item, asked, days).filter(task => passes(asPage(task, item))) : []
@@ -78,17 +75,17 @@ function compare(names: unknown[], operation: unknown, wanted: unknown): boolean
   return operation === 'lte' && isOrdered && own <= (wanted as typeof own)
 }
 
-/** A repeating event as it is in the days that are asked for, or else from today on. */
-function occurrenceAsked(item: VaultItem, asked: AskedDays): VaultItem {
+/** A repeating event as it is in the days that are asked for, if it is, or else from today on. */
+function occurrenceAsked(item: VaultItem, asked: AskedDays): VaultItem[] {
   const event = { ...deserializeDatedRecord(item as unknown as StoredEvent), originalStartTime: null }
-  if (!isRecurringEvent(event)) return item
+  if (!isRecurringEvent(event)) return [item]
   const today = toDayKey(new Date())
   const first = asked.first ?? (asked.last && asked.last < today ? asked.last : today)
   const start = parseDayKey(first)
   const range = { start, end: endOfDay(asked.last ? parseDayKey(asked.last) : addDays(start, 366)) }
   const exceptions = (item.exceptions as StoredEvent[] | undefined)?.map(deserializeEvent)
   const found = getRecurringEventInstances(event, range, exceptions).find(occurrence => isInRange(occurrence, range))
-  if (!found) return item
+  if (!found) return asked.first || asked.last ? [] : [item]
   const [from, to] = [found.start, found.end].map(serializeTaskDateObject)
-  return { ...item, start: from, end: to, ...(first === asked.last && { recurrence: null }) }
+  return [{ ...item, start: from, end: to }]
 }

@@ -33,7 +33,7 @@ test('what the model reads of tasks and events says when they are', () => {
       text: '- [ ] call (2026-03-04 09:00 - 10:00)\n- [ ] water (2026-03-04 09:00, every week on Mon)\n',
     },
     { title: 'Lunch', type: 'event', date: '2026-03-04 12:00 - 13:00' },
-    { title: 'Review', type: 'event', date: '2026-03-04 12:00 - 13:00' },
+    { title: 'Review', type: 'event', date: '2026-03-04 12:00 - 13:00, every week' },
   ])
   expect(filterByProperties([page, event], { type: { value: 'event' } }, {})).toEqual([event])
 })

@@ -48,9 +48,11 @@ test('what is asked by day or status is what My Day, the calendar and the overdu
     return window.save(vaultId, 'events', { id: summary, summary, calendarId: 'velnor', ...dates, ...fields })
   }
   await event('trip', -1, 3)
-  const { id: velnorRecurringId } = await event('yoga', -13, -12, { recurrence: ['RRULE:FREQ=WEEKLY'] })
-  const originalStartTime = { date: dayKey(1) }
-  await event('no yoga', 1, 2, { status: 'cancelled', velnorRecurringId, originalStartTime })
+  for (const [name, first] of [['yoga', -13] as const, ['choir', 1] as const]) {
+    const { id: velnorRecurringId } = await event(name, first, first + 1, { recurrence: ['RRULE:FREQ=WEEKLY'] })
+    const originalStartTime = { date: dayKey(1) }
+    await event(`no ${name}`, 1, 2, { status: 'cancelled', velnorRecurringId, originalStartTime })
+  }
   const issue = { id: 'github_Issue/1', type: 'github_Issue', state: 'open', updated_at: noon.toISOString() }
   await window.save(vaultId, 'integrationsData', issue)
 
