@@ -25,7 +25,8 @@ import type { PageTask, VaultItem } from './VaultItem'
 export function listAskedTasks(page: VaultItem, { first, last }: AskedDays, days?: KnownDays): PageTask[] {
   const { content, archived, template } = page
   if (typeof content !== 'string' || archived || template) return []
-  const isOfEarlierDay = (dayOf(page, 'end_date') ?? '9') < toDayKey(new Date())
+  const day = dayOf(page, 'end_date')
+  const isOfEarlierDay = day !== undefined && day < toDayKey(new Date())
   const isLeftOver = ({ id, start, completed }: Task) =>
     !first && !completed && (days?.over.has(id) || (last !== undefined && isOfEarlierDay && !start))
 
