@@ -29,11 +29,13 @@ export function filterByProperties(
   const asked = daysAsked(filters)
   const passes = (item: VaultItem) => filters.every(filter => matches(filter, item, myself))
   const asksForTasks = filters.some(({ key }) => ['status', 'start_date', 'end_date'].includes(key))
+  // What is asked for until a day alone is what is due by then, and the only day of an issue is that of its last change.
+  const areIssuesMeant = asked.first || !asked.last || filters.some(({ key }) => key === 'type')
 
   return items.flatMap(item => {
     if (kindOf(item) === 'event') return occurrenceAsked(item, asked).filter(passes)
     // Users and statuses have no status of their own, and would pass wherever something is to differ.
-    if (kindOf(item) !== 'page') return isIssue(item) && passes(item) ? item : []
+    if (kindOf(item) !== 'page') return areIssuesMeant && isIssue(item) && passes(item) ? item : []
     const tasks = asksForTasks ? listAskedTasks(item, asked, days).filter(task => passes(asPage(task, item))) : []
     const isMeantItself = passes(item)
     if (tasks.length === 0) return isMeantItself ? item : []

@@ -53,8 +53,10 @@ test('what is asked by day or status is what My Day, the calendar and the overdu
     const originalStartTime = { date: dayKey(1) }
     await event(`no ${name}`, 1, 2, { status: 'cancelled', velnorRecurringId, originalStartTime })
   }
-  const issue = { id: 'github_Issue/1', type: 'github_Issue', state: 'open', updated_at: noon.toISOString() }
-  await window.save(vaultId, 'integrationsData', issue)
+  for (const [id, day] of [['github_Issue/1', 0] as const, ['github_Issue/2', -2] as const]) {
+    const issue = { id, type: 'github_Issue', state: 'open', updated_at: addDays(noon, day).toISOString() }
+    await window.save(vaultId, 'integrationsData', issue)
+  }
 
   const list = (propertiesMatch: object) =>
     window.ask('database get relevant content', { payload: { vaultId, propertiesMatch } }) as Promise<VaultItem[]>
@@ -90,6 +92,7 @@ test('what is asked by day or status is what My Day, the calendar and the overdu
     '2026-03-01 left over',
     'taxes return',
     'yoga',
+    'github_Issue/2',
   ])
   expect(await find({ status: is('eq', 'done') })).toEqual(['chores rent ✓ car ✓', 'finished'])
   expect(await find({ status: is('eq', 'open') })).toEqual([
@@ -101,6 +104,7 @@ test('what is asked by day or status is what My Day, the calendar and the overdu
     'customer 5 offer 5',
     'taxes return undated',
     'github_Issue/1',
+    'github_Issue/2',
   ])
 
   // My Day is still that of the day before.
