@@ -36,6 +36,7 @@ test.each<{ name: string; filters: Parameters<typeof filtered>; names: string[] 
   { name: 'today, by the local day', filters: [['start_date', 'eq', 0]], names: ['draft'] },
   { name: 'a day by its key', filters: [['end_date', 'eq', '2024-01-16']], names: ['day'] },
   { name: 'a day on which a task comes again', filters: [['start_date', 'eq', 9]], names: ['habits'] },
+  { name: 'from one day to another', filters: [['end_date', 'eq', 2], ['start_date', 'eq', 1]], names: ['day', 'chores', 'habits'] },
   { name: 'a day that is none', filters: [['start_date', 'gte', 'soon']], names: [] },
   { name: 'in progress', filters: [['status', 'eq', 'in_progress']], names: ['draft', 'ops'] },
   { name: 'merged', filters: [['status', 'eq', 'merged']], names: ['fix'] },

@@ -14,7 +14,15 @@ import type { StoredEvent } from '../records'
 import { listAskedTasks } from './listAskedTasks'
 import type { KnownDays } from './readDays'
 import { dayOf, personOf, statusWordsOf, toDay, typeOf } from './readProperties'
-import { dateKeys, daysAsked, toPropertyFilters, type AskedDays, type PropertyFilter } from './toPropertyFilters'
+import {
+  asksForDayOrStatus,
+  dateKeys,
+  daysAsked,
+  plannedKeys,
+  toPropertyFilters,
+  type AskedDays,
+  type PropertyFilter,
+} from './toPropertyFilters'
 import { asPage, firstText, isIssue, kindOf, type MyselfRecord, type VaultItem } from './VaultItem'
 
 /** The items that pass every filter. A page also passes through a task in it that does. */
@@ -27,8 +35,7 @@ export function filterByProperties(
   const filters = toPropertyFilters(given)
   if (filters.length === 0) return items
   const asked = daysAsked(filters)
-  const passes = (item: VaultItem) => filters.every(filter => matches(filter, item, myself))
-  const asksForTasks = filters.some(({ key }) => ['status', 'start_date', 'end_date'].includes(key))
+  const passes = (item: VaultItem) => filters.every(filter => matches(filter, item, asked, myself))
   // What is asked for until a day alone is what is due by then, and the only day of an issue is that of its last change.
   const areIssuesMeant = asked.first || !asked.last || filters.some(({ key }) => key === 'type')
 
@@ -36,19 +43,29 @@ export function filterByProperties(
     if (kindOf(item) === 'event') return occurrenceAsked(item, asked).filter(passes)
     // Users and statuses have no status of their own, and would pass wherever something is to differ.
     if (kindOf(item) !== 'page') return areIssuesMeant && isIssue(item) && passes(item) ? item : []
-    const tasks = asksForTasks ? listAskedTasks(item, asked, days).filter(task => passes(asPage(task, item))) : []
+    const tasks = asksForDayOrStatus(filters)
+      ? listAskedTasks(item, asked, days).filter(task => passes(asPage(task, item)))
+      : []
     const isMeantItself = passes(item)
     if (tasks.length === 0) return isMeantItself ? item : []
     return { ...item, isMeantItself, matchingTasks: tasks.map(task => ({ ...task, text: plainWords(task.text) })) }
   })
 }
 
-function matches(filter: PropertyFilter, item: VaultItem, myself: MyselfRecord): boolean {
+function matches(filter: PropertyFilter, item: VaultItem, asked: AskedDays, myself: MyselfRecord): boolean {
   const { key, value, operation } = filter
+  if (plannedKeys.includes(key)) return matchesDay(filter, item, asked)
   if (dateKeys.includes(key)) return compare([dayOf(item, key)], operation, toDay(value))
   if (key === 'assignee' || key === 'creator') return matchesPerson(filter, key, item, myself)
   if (key === 'status') return compare(statusWordsOf(item), operation, value)
   return compare([key === 'type' ? typeOf(item) : item[key]], operation, value)
+}
+
+/** What lasts several days stands on each of them, and is over after the last. */
+function matchesDay({ value, operation }: PropertyFilter, item: VaultItem, { first, last }: AskedDays): boolean {
+  const compareDay = (key: string, bound: unknown, day = toDay(value)) => compare([dayOf(item, key)], bound, day)
+  if (operation === 'eq') return compareDay('start_date', 'lte', last) && compareDay('end_date', 'gte', first)
+  return compareDay(operation === 'lte' && first ? 'start_date' : 'end_date', operation)
 }
 
 function matchesPerson(

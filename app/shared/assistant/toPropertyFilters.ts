@@ -15,43 +15,30 @@ export interface AskedDays {
   last?: string
 }
 
-const plannedKeys = ['start_date', 'end_date']
+export const plannedKeys = ['start_date', 'end_date']
 export const dateKeys = [...plannedKeys, 'created_at', 'updated_at']
 
 /** What the model asks for, given as a list or by key. Under the keys of dates, a number of days becomes that day. */
 export function toPropertyFilters(given: unknown): PropertyFilter[] {
-  const filters = listFilters(given).map(filter => {
+  return listFilters(given).map(filter => {
     const isWhole = /^[+-]?\d+$/.test(String(filter.value))
     if (!isWhole) return filter
     const number = Number(filter.value)
     return { ...filter, value: dateKeys.includes(filter.key) ? toDayKey(addDays(new Date(), number)) : number }
   })
-  const planned = filters.filter(({ key }) => plannedKeys.includes(key))
-  const hasFirst = planned.some(({ operation }) => operation === 'eq' || operation === 'gte')
-  // What lasts several days stands on each of them, and is over after the last.
-  const until = { key: hasFirst ? 'start_date' : 'end_date', operation: 'lte' }
-  return filters.flatMap(filter => {
-    if (!planned.includes(filter)) return filter
-    if (filter.operation === 'lte') return { ...filter, ...until }
-    const from = { ...filter, key: 'end_date' }
-    return filter.operation === 'eq'
-      ? [
-          { ...from, operation: 'gte' },
-          { ...filter, ...until },
-        ]
-      : from
-  })
 }
 
+/** Models also name just the first and the last day, and mean all between them. */
 export function daysAsked(filters: PropertyFilter[]): AskedDays {
-  const boundOf = (wanted: string) =>
-    toDay(filters.find(({ key, operation }) => plannedKeys.includes(key) && operation === wanted)?.value)
-  return { first: boundOf('gte'), last: boundOf('lte') }
+  const planned = filters.filter(({ key }) => plannedKeys.includes(key))
+  const daysWith = (bound: string) =>
+    planned.flatMap(({ operation, value }) => (operation === 'eq' || operation === bound ? (toDay(value) ?? []) : []))
+  return { first: daysWith('gte').sort()[0], last: daysWith('lte').sort().at(-1) }
 }
 
-/** Then all that match are wanted. */
+/** Then all that match are wanted, and tasks count. */
 export function asksForDayOrStatus(filters: PropertyFilter[]): boolean {
-  return filters.some(({ key }) => key === 'status' || dateKeys.includes(key))
+  return filters.some(({ key }) => key === 'status' || plannedKeys.includes(key))
 }
 
 export function listFilters(given: unknown): PropertyFilter[] {
