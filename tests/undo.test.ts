@@ -286,11 +286,22 @@ test.each([
   await holds('other')
 })
 
-test('undo is for the text after a menu of the sidebar was closed without a choice', async () => {
+test.each([
+  { deed: 'a menu of the sidebar was closed without a choice', act: () => page.click('.context-menu-backdrop') },
+  {
+    deed: 'the versions of a page were looked at',
+    act: async () => {
+      await page.locator('[role="menu"] ::-p-text(Version History)').click()
+      await page.waitForSelector('[role="dialog"]')
+      await press('Escape')
+      await page.waitForSelector('[role="dialog"]', { hidden: true })
+    },
+  },
+])('undo is for the text after $deed', async ({ act }) => {
   await writeMore()
   await page.click(rowOf('Third'), { button: 'right' })
   await page.waitForSelector('[role="menuitem"]')
-  await page.click('.context-menu-backdrop')
+  await act()
   await undo()
   await holds('other')
 })

@@ -33,7 +33,7 @@ export function keepTextFromUndo(): void {
   isOtherUndoMeant = true
 }
 
-/** Called when a text was changed so that undo can take it back. A choice in a menu can do that, too. */
+/** Called when a text was changed so that undo can take it back, also by a choice in a menu, and when a dialog opens. */
 export function undoInText(): void {
   isOtherUndoMeant = false
 }
