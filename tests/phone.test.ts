@@ -90,7 +90,7 @@ test('a page with a dated task and a table is written by touch', async () => {
   )
 })
 
-test('My Day has a repeating task ticked for the day, and the back button closes only the sheet', async () => {
+test('My Day has a repeating task ticked for the day and leads to its page, and the back button closes only the sheet', async () => {
   await phone.tap('My Day')
   await phone.tap('Open Timeline')
   await phone.page.locator('.pane-sheet .tick-box').click()
@@ -101,6 +101,11 @@ test('My Day has a repeating task ticked for the day, and the back button closes
   await noSheet()
   await eventually(() => expect(new URL(phone.page.url()).pathname).toBe('/mobile'))
   await phone.page.waitForSelector('.today-timeline .completed')
+
+  await phone.tap('Open Timeline')
+  await phone.page.locator('.pane-sheet .review-text').click()
+  await phone.page.waitForSelector('.ProseMirror-focused ::-p-text(Pack the flag)')
+  await phone.tap('Done')
 })
 
 test('the page is found by its text, moved, shared and archived', async () => {

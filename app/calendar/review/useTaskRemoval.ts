@@ -17,7 +17,7 @@ export function useTaskRemoval(): (task: Task) => Promise<void> {
 
   async function removeFromPage(task: Task): Promise<(() => Promise<void>) | null> {
     const page = entities.task.getTaskPage(task)
-    if (!page || !('id' in page)) return null
+    if (!page) return null
     const { id } = page
     await documents.textOf(id)
     void documents.flush(id)

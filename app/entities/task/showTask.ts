@@ -1,37 +1,35 @@
 import type { AppServices } from '@/services'
 import { TabType } from '@/shared/constants'
 import { parseDayKey } from '@/shared/dates'
+import { dateFromRecurringInstanceId } from '@/shared/dates/recurrence'
 import type { Document, Task } from '@/shared/records'
 import { useDailyDocStore, useDocumentStore } from '@/store'
+import { parentIdOf } from '@/store/tasks/TaskTables'
 
-type TaskPage = Document | { dailyDoc: string }
-
-/** Where a task is written; an occurrence belongs to the page of its day. */
-export function findTaskPage(task: Task): TaskPage | null {
-  const [parentId, day] = (task.recurrentId ?? '').split('__')
-  if (day) return { dailyDoc: day }
-
+/** Where a task is written. A single day of a repeating task is written nowhere: it leads to that task. */
+export function findTaskPage(task: Task): Document | null {
   const documents = useDocumentStore()
-  const taskId = parentId || task.id
-  const [dailyPage] = documents.dailyDocsByTaskId(taskId)
-  const pageId = dailyPage?.id ?? documents.taskMap.get(taskId)
-  return pageId ? documents.byId(pageId) : null
+  const id = parentIdOf(task.id)
+  return documents.dailyDocsByTaskId(id)[0] ?? documents.byId(documents.taskMap.get(id) ?? '')
 }
 
 export async function showTaskOnDesktop(services: AppServices, task: Task): Promise<void> {
   const page = findTaskPage(task)
   if (!page) return
   const { dropdown, entities, tabs, tracking } = services
+  const focus = parentIdOf(task.id)
   dropdown.hideAll()
 
   if (page.dailyDoc) {
     const activeTab = tabs.activeTab()
     const panelOpen = activeTab?.type === TabType.MY_DAY && Boolean(activeTab.data.panelOpen)
     tracking.trackEventV2('My Day', { source: 'Focus Task', action: 'Open' })
-    await entities.myDay.open({ data: { date: parseDayKey(page.dailyDoc), focus: task.id, panelOpen } })
+    // My Day shows a repeating task on each of its days. In the text where it was typed, the next letters would change it.
+    const date = dateFromRecurringInstanceId(task.id) ?? parseDayKey(page.dailyDoc)
+    await entities.myDay.open({ data: { date, focus, panelOpen } })
     return
   }
-  await tabs.openTab(tabs.createNewTabObject((page as Document).id, TabType.DOCUMENT, { focus: task.id }))
+  await tabs.openTab(tabs.createNewTabObject(page.id, TabType.DOCUMENT, { focus }))
 }
 
 const FOCUS_DELAY = 200
@@ -40,13 +38,14 @@ export async function showTaskOnMobile(services: AppServices, task: Task): Promi
   const page = findTaskPage(task)
   if (!page) return
   const { events, pane, router, utils } = services
+  const focus = parentIdOf(task.id)
   await pane.hideAll()
 
   if (page.dailyDoc) {
     await router.push('/')
     useDailyDocStore().setFromString(page.dailyDoc)
-    setTimeout(() => events.emit(`focus-task:${task.id}`), FOCUS_DELAY)
+    setTimeout(() => events.emit(`focus-task:${focus}`), FOCUS_DELAY)
     return
   }
-  await utils.navigation.openPageOnMobile((page as Document).id, { focus: task.id })
+  await utils.navigation.openPageOnMobile(page.id, { focus })
 }

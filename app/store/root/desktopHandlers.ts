@@ -86,12 +86,12 @@ async function openTask(services: AppServices, { id, occurrenceId, vaultId, star
   await reachVault(vaultId)
   const { byId } = useTasksStore()
   const task = byId(occurrenceId) ?? byId(id)
-  if (task) return entities.task.showInContext(task)
+  if (task && !task.recurrentId) return entities.task.showInContext(task)
 
-  // Nobody has written in that day yet: the task is known only to its page, which is not stored.
   const date = new Date(start)
-  const page = await useDocumentStore().openDay(toDayKey(date))
-  if (page?.content?.includes(id)) await entities.myDay.open({ data: { date, focus: id } })
+  // Where nobody has written in that day yet, the task is known only to its page, which is not stored.
+  const isThere = task ?? (await useDocumentStore().openDay(toDayKey(date)))?.content?.includes(id)
+  if (isThere) await entities.myDay.open({ data: { date, focus: id } })
   else utils.showMiscNotification('This task is no longer there')
 }
 
