@@ -168,7 +168,7 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
     'database retrieve decrypted image': ({ vaultId, entity }) =>
       unlessDeleted(vaultId, null, async () => {
         await vaults.require(vaultId)
-        return controller.Images.bytes.read(vaultId, entity.id)
+        return controller.Images.bytes.readForWindow(vaultId, entity.id)
       }),
     'database create recovery key': () => keys.createRecoveryKey(),
     'database get private keys from recovery': ({ id, recoveryKey }) =>

@@ -1,5 +1,5 @@
 import { DatabaseOperation } from '@/shared/constants'
-import type { DatabaseQuery, Image, LocalConfig, SaveOptions, StoredDocument, Vault } from '@/shared/records'
+import type { DatabaseQuery, GivenImage, LocalConfig, SaveOptions, StoredDocument, Vault } from '@/shared/records'
 import { WorkerEndpoint } from '../WorkerEndpoint'
 import { RepositoryClient } from './RepositoryClient'
 
@@ -22,7 +22,7 @@ export class DatabaseWorkerEndpoint extends WorkerEndpoint {
   readonly Vaults = new RepositoryClient<Vault>(this, 'vaults')
   readonly LocalConfig = new RepositoryClient<LocalConfig>(this, 'localConfig')
   readonly SessionData = new RepositoryClient<{ id: string; [field: string]: unknown }>(this, 'sessionData')
-  readonly Images = new RepositoryClient<Image>(this, 'images')
+  readonly Images = new RepositoryClient<GivenImage>(this, 'images')
 
   private runningChanges = 0
 

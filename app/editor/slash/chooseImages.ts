@@ -1,3 +1,4 @@
+import { useDocumentStore, useVaultStore } from '@/store'
 import { followChanges } from '../followChanges'
 import type { TypedCommand } from './slashCommands'
 
@@ -9,7 +10,11 @@ export async function chooseImages({ editor, range }: TypedCommand): Promise<voi
 
   const [from, to] = [mapping.map(range.from), mapping.map(range.to, -1)]
   if (from < to && editor.state.doc.textBetween(from, to) === typed) editor.commands.deleteRange({ from, to })
-  if (files.length) editor.commands.uploadImage(files)
+  if (!files.length) return
+  editor.commands.uploadImage(files)
+  // A phone can end the window before there is a pause, and nobody would know which photos were chosen. A page that is a
+  // file waits for that, since by then it can name the images.
+  if (!useVaultStore().active?.filepath) void useDocumentStore().flush()
 }
 
 function chooseFiles(accept: string): Promise<File[]> {

@@ -183,6 +183,9 @@ export interface Image {
   updatedAt?: string
 }
 
+/** An image on its way to the database. Its bytes may still be the file that a person has chosen. */
+export type GivenImage = Omit<Image, 'data'> & { data?: string | Blob | null }
+
 export interface LocalConflict {
   /** The id of the record whose stored and on-disk states disagree. */
   id: string

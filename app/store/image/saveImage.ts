@@ -1,5 +1,4 @@
 import type { AppServices } from '@/services'
-import { toImageDataUrl } from '@/shared/bytes'
 import { DatabaseOperation, ServiceKey } from '@/shared/constants'
 import type { Image } from '@/shared/records'
 import { attachmentPathBase, FileFailureCode } from '@/shared/vaultFolder'
@@ -54,18 +53,8 @@ async function freePath(services: AppServices, image: VaultImage): Promise<strin
   return path
 }
 
-/** In a vault without a folder the database keeps the bytes. */
-export async function saveImageData(services: AppServices, image: VaultImage, file: Blob): Promise<Image> {
-  const data = await readAsBase64(file)
+/** In a vault without a folder the database keeps the bytes. It gets the file itself, which takes no time here. */
+export async function saveImageData(services: AppServices, image: VaultImage, data: Blob): Promise<Image> {
   await services.workers.database.Images.save(image.vaultId, { ...image, data }, { writeToDevice: true })
-  return { ...image, data: toImageDataUrl(data, image.ext) }
-}
-
-function readAsBase64(file: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve((reader.result as string).replace(/^[^,]*,/, ''))
-    reader.onerror = () => reject(new Error('The image could not be read', { cause: reader.error }))
-    reader.readAsDataURL(file)
-  })
+  return image
 }

@@ -17,8 +17,8 @@ export const useImageStore = defineStore('image', () => {
   const services = useServices()
   const table = useVaultTable<Image>('images')
   /**
-   * Images are saved one after another. Two that are both named "photo.png" would otherwise be given the same free
-   * path.
+   * Images that become files are saved one after another. Two that are both named "photo.png" would otherwise be given
+   * the same free path.
    */
   const inTurn = createTurns()
   let runningSaves = 0
@@ -31,13 +31,19 @@ export const useImageStore = defineStore('image', () => {
     return byId(findCloudPicture(address)?.id ?? '') ?? addressIndex.first(address)
   }
 
-  /** The record is found under its id once the bytes are stored. A call fetches the image when it is its turn. */
+  /**
+   * The record is found under its id once the bytes are stored. A call fetches the image when it is its turn, since not
+   * all of them may fit into memory. What only the database keeps is handed to it at once: a phone can end the window at
+   * any moment, and a photo that was just taken is nowhere else.
+   */
   async function update(image: NewImage | (() => Promise<NewImage>)): Promise<void> {
     const vault = useKnownVaults().active
     if (!vault) return
     runningSaves++
     try {
-      await inTurn(async () => saveIn(vault, typeof image === 'function' ? await image() : image))
+      const save = async () => saveIn(vault, typeof image === 'function' ? await image() : image)
+      const isHandedOver = typeof image !== 'function' && !vault.filepath
+      await (isHandedOver ? save() : inTurn(save))
     } finally {
       runningSaves--
     }

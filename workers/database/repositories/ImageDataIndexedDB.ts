@@ -1,3 +1,4 @@
+import { blobToBytes, bytesToBase64 } from '@/shared/bytes'
 import { longestTransfer } from '@/shared/cloud/contract'
 import { DatagramType } from '@/shared/encryption/DatagramType'
 import type { Image, SaveOptions } from '@/shared/records'
@@ -7,11 +8,15 @@ import { joinKeyAndData } from '../sealing/JoinedEncryption'
 
 export const IMAGE_DATA = '_imageData'
 
-/** The bytes of an image, as base64 text. */
+/** The bytes of an image. */
 export interface ImageData {
   id: string
   vaultId?: string
-  data?: string | null
+  /**
+   * As base64, or the file that a person has chosen, as it is: reading it first would take time in which a photo that was
+   * just taken is nowhere else.
+   */
+  data?: string | Blob | null
   /** The one that the record has, or gets in a moment. */
   dataStamp?: string
   encryptionKey?: string | null
@@ -21,11 +26,16 @@ export interface ImageData {
 export class ImageDataIndexedDB extends BaseIndexedDB<ImageData> {
   override readonly tableName = IMAGE_DATA
   override entity = 'imageData'
-  override encryption = joinKeyAndData(createFieldEncryption(this.context, DatagramType.IMAGE_DATA))
+  override encryption = joinKeyAndData(this.context, createFieldEncryption(this.context, DatagramType.IMAGE_DATA))
 
   /** Answers the records as they are stored, since the cloud gets the encrypted text. */
   override async saveBulk(vaultId: string, records: Fields<ImageData>[], options?: SaveOptions): Promise<ImageData[]> {
-    await super.saveBulk(vaultId, records, options)
+    await super.saveBulk(vaultId, records, options).catch(async (error: unknown) => {
+      // The private windows of Safari store no files.
+      if (!records.some(({ data }) => data instanceof Blob)) throw error
+      const texts = records.map(async record => ({ ...record, data: await toBase64(record) }))
+      await super.saveBulk(vaultId, await Promise.all(texts), options)
+    })
     const stored = await this.table(vaultId).getMany(records.map(({ id }) => id))
     return stored.filter(record => record !== null)
   }
@@ -38,9 +48,9 @@ export class ImageDataIndexedDB extends BaseIndexedDB<ImageData> {
     return super.delete(vaultId, typeof image === 'string' ? { id: image } : image, options)
   }
 
-  /** Null when the database has no bytes of the image. */
+  /** As base64. Null when the database has no bytes of the image. */
   async retrieveDecryptedImage(vaultId: string, { id }: Pick<Image, 'id'>): Promise<string | null> {
-    return (await this.retrieve(vaultId, id))?.data ?? null
+    return toBase64(await this.retrieve(vaultId, id))
   }
 
   /** Reads the bytes from the image's file. Null when it cannot be read. */
@@ -62,6 +72,11 @@ export class ImageDataIndexedDB extends BaseIndexedDB<ImageData> {
     if (!(answer instanceof Uint8Array)) return null
     if (!image.hasSealedBytes) return answer
     const [opened] = await this.open(image.vaultId, [{ id: image.id, encryptedData: new TextDecoder().decode(answer) }])
-    return opened?.data ?? null
+    return toBase64(opened)
   }
+}
+
+async function toBase64(image: Pick<ImageData, 'data'> | null | undefined): Promise<string | null> {
+  const data = image?.data ?? null
+  return data instanceof Blob ? bytesToBase64(await blobToBytes(data)) : data
 }

@@ -4,6 +4,7 @@ import {
   ChangeType,
   TOLD_TO_ALL,
   type ChangeRecord,
+  type GivenImage,
   type Image,
   type SaveOptions,
   type StoredDocument,
@@ -56,7 +57,7 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
   readonly sealing: ImageSealing = new ImageSealing(this.context, this, this.bytes)
   override writer: RecordWriter<Image> = new AttachmentWriter(new AttachmentDeviceIO(this.context), this.bytes)
 
-  override async save(vaultId: string, image: Fields<Image>, options: SaveOptions = {}): Promise<Image> {
+  override async save(vaultId: string, image: Fields<GivenImage>, options: SaveOptions = {}): Promise<Image> {
     const encrypt = options.encrypt !== false && !(await this.sealing.isOnSharedPage(vaultId, image))
     const settings = completeSettings({ ...options, encrypt })
     const [fields] = await this.bytes.store(vaultId, [image], settings)

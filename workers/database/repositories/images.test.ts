@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { createSymmetricKey, createUserPrivateKeys, encryptUserPrivateKeys } from '@/shared/encryption'
 import type { Vault } from '@/shared/records'
 import { receiveFromCloud } from '../testing/receiveFromCloud'
 import { TestWindow } from '../testing/TestWindow'
@@ -37,6 +38,49 @@ test('the bytes of an image become a file beside its page, and are in no record'
 
   // The page's markdown names the file.
   await vi.waitFor(() => expect(window.sentTo('deviceService entity:update')).not.toEqual([]))
+})
+
+test.each([
+  { place: 'a folder', fields: { type: 'local' }, kept: { isOnDisk: true } },
+  { place: 'the cloud and a folder', fields: { type: 'remote' }, kept: { isOnDisk: true } },
+  { place: 'the cloud', fields: { type: 'remote', filepath: null }, kept: { name: 'photo' } },
+] as const)('a chosen photo in $place is read and sent like any other image', async ({ fields, kept }) => {
+  vault = await window.createVault(fields)
+  await window.save(vault.id, 'documents', { id: 'trip', title: 'Trip', projectId: null, content: '<p>1</p>' })
+  await save({ ...photo, data: new Blob(['one']) })
+  await vi.waitFor(async () => expect(await images()).toMatchObject([kept]))
+  const { Images } = window.controller
+  expect(await Images.bytes.read(vault.id, 'photo')).toBe(btoa('one'))
+  const [image] = await images()
+  expect(await Images.bytes.forCloud(vault.id, image!, false)).toEqual(new TextEncoder().encode('one'))
+})
+
+test('where the browser stores no files, a chosen photo is kept as text', async () => {
+  vault = await window.createVault({ type: 'remote', filepath: null })
+  const { ImageData } = window.controller
+  vi.spyOn(ImageData.writes, 'saveMany').mockRejectedValueOnce(new DOMException('', 'AbortError'))
+  await save({ ...photo, data: new Blob(['one']) })
+  expect(await bytes('photo')).toMatchObject({ data: btoa('one') })
+})
+
+test('in an encrypted vault a chosen photo is sealed for this device, and for all once it is sent', async () => {
+  const passphraseKey = createSymmetricKey()
+  const privateKeys = encryptUserPrivateKeys(createUserPrivateKeys(), passphraseKey)
+  vault = await window.createVault({ type: 'remote', filepath: null })
+  await window.save('', 'users', { id: 'me', email: 'me@velnor', privateKeys })
+  await window.ask('database unlock encrypted vaults', { payload: { data: passphraseKey } })
+
+  await save({ ...photo, data: new Blob(['one']) })
+  const { Images, ImageData } = window.controller
+  const kept = await ImageData.retrieve(vault.id, 'photo', { decrypt: false })
+  expect(kept).toMatchObject({ encryptedData: expect.stringMatching(/^device:/) as string })
+  expect(kept).not.toHaveProperty('data')
+  expect(await Images.bytes.read(vault.id, 'photo')).toBe(btoa('one'))
+
+  const [image] = await images()
+  const encryptedData = (await Images.bytes.forCloud(vault.id, image!, false)) as string
+  expect(encryptedData).not.toMatch(/^device:/)
+  expect(await ImageData.open(vault.id, [{ id: 'photo', encryptedData }])).toMatchObject([{ data: btoa('one') }])
 })
 
 test('an image whose file is gone when it follows its page is written again from the bytes that are kept', async () => {

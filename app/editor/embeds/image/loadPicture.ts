@@ -21,12 +21,15 @@ async function loadFromBackend({ cloudService }: AppServices, path: string): Pro
   // The browser keeps the bytes that a stamp names.
   const query = { dataStamp: useImageStore().bySrc(path)?.dataStamp || undefined }
   const { status, data: picture } = await cloudService.http.request<Blob>('GET', path, { read: 'blob', query })
-  if (status !== 200 || !picture) return ''
-  // A drawing could run scripts if it were opened by itself, and "blob:" belongs to the application.
-  return /svg|xml/i.test(picture.type) ? await toDataUrl(picture) : URL.createObjectURL(picture)
+  return status === 200 && picture ? addressOf(picture) : ''
 }
 
-/** Frees what `loadPicture` has answered. */
+export function addressOf(picture: Blob): string | Promise<string> {
+  // A drawing could run scripts if it were opened by itself, and "blob:" belongs to the application.
+  return /svg|xml/i.test(picture.type) ? toDataUrl(picture) : URL.createObjectURL(picture)
+}
+
+/** Frees what `loadPicture` or `addressOf` has answered. */
 export function letGo(address: string): void {
   if (address.startsWith('blob:')) URL.revokeObjectURL(address)
 }

@@ -1,7 +1,7 @@
 import type { Transaction } from '@tiptap/pm/state'
 import { TabType } from '@/shared/constants'
 import { ImageComponent } from '@/shared/pageHtml'
-import { useDocumentStore, useImageStore, useVaultStore } from '@/store'
+import { useDocumentStore, useImageStore, useVaultStore, type NewImage } from '@/store'
 import { PageHandle } from '../../content/PageHandle'
 import type { EditorContext } from '../../EditorContext'
 import { insertBlocks } from '../insertBlocks'
@@ -82,10 +82,16 @@ export function saveImage(
 ): Promise<void> {
   const entityId = documentId ?? ''
   const folderId = useDocumentStore().byId(entityId)?.projectId
-  return useImageStore().update(async () => {
-    const data = typeof file === 'function' ? await file() : file
-    return { id, entityType: 'documents', entityId, data, folderId, name: nameImage(data, id), ext: extensionOf(data) }
+  const imageOf = (data: File): NewImage => ({
+    id,
+    entityType: 'documents',
+    entityId,
+    data,
+    folderId,
+    name: nameImage(data, id),
+    ext: extensionOf(data),
   })
+  return useImageStore().update(typeof file === 'function' ? async () => imageOf(await file()) : imageOf(file))
 }
 
 /** Removes an image that could not be stored. If it stayed, the person would think that it is safe. */

@@ -4,7 +4,7 @@ import type { Image } from '@/shared/records'
 import { useDocumentStore, useImageStore, useUserStore, useVaultStore } from '@/store'
 import { addressAsOf, localFileAddress, writtenImageAddress } from './imageAddresses'
 import { letGo, loadPicture } from './loadPicture'
-import { readStoredImage } from './readStoredImage'
+import { showStoredImage } from './readStoredImage'
 
 /** Milliseconds before each further attempt. */
 const PAUSES = [1000, 3000, 10_000, 30_000, 60_000]
@@ -47,7 +47,6 @@ export function useImageSource(props: ShownImage) {
       if (image.encrypted || image.encryptionKey || image.hasSealedBytes) return image
       return addressAsOf(image.updatedAt, image.remoteUri)
     }
-    if (image?.data?.startsWith('data:')) return image.data
     // The bytes are only on this device so far.
     if (image) return image
 
@@ -60,7 +59,7 @@ export function useImageSource(props: ShownImage) {
 
   async function retrieveEncryptedImage(entity: Image): Promise<string> {
     try {
-      return (await readStoredImage(services, entity)) ?? ''
+      return await showStoredImage(services, entity)
     } catch (error) {
       console.error(`Image ${entity.id} could not be read`, error)
       return ''

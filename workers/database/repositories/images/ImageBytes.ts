@@ -1,6 +1,6 @@
 import { base64ToBytes, bytesToBase64 } from '@/shared/bytes'
 import { largestUpload } from '@/shared/cloud/contract'
-import { TOLD_TO_ALL, type Image, type Vault } from '@/shared/records'
+import { TOLD_TO_ALL, type GivenImage, type Image, type Vault } from '@/shared/records'
 import type { BaseIndexedDB, Fields } from '../../base/BaseIndexedDB'
 import type { SaveSettings } from '../../base/settings'
 import type { WorkerContext } from '../../context'
@@ -24,7 +24,7 @@ export class ImageBytes implements ImageSource {
   ) {}
 
   /** Stores the bytes, before their records, and answers the records without them. */
-  async store(vaultId: string, images: Fields<Image>[], settings: SaveSettings): Promise<Fields<Image>[]> {
+  async store(vaultId: string, images: Fields<GivenImage>[], settings: SaveSettings): Promise<Fields<Image>[]> {
     const keyed = settings.encrypt ? await this.withKeys(vaultId, images) : images
     const isKept = !isFolderOnly(this.images.vault(vaultId))
     const isWritten = this.images.shouldWrite(vaultId, settings)
@@ -84,7 +84,7 @@ export class ImageBytes implements ImageSource {
    * Copies the bytes of files into the database, for a vault that gives up its folder, or for an upload. Answers the
    * ids of images whose files cannot be read.
    */
-  async copyFromDisk(vaultId: string, images: Fields<Image>[]): Promise<string[]> {
+  async copyFromDisk(vaultId: string, images: Fields<GivenImage>[]): Promise<string[]> {
     const unread: string[] = []
     for (const image of images) {
       const { id, filepath, remoteUri, encryptionKey } = image
@@ -121,6 +121,11 @@ export class ImageBytes implements ImageSource {
     return stored ?? this.imageData.fetchImageFromRemote(image)
   }
 
+  /** The file that a person has chosen, as long as it is kept as such, or else base64. */
+  async readForWindow(vaultId: string, id: string): Promise<Blob | string | null> {
+    return (await this.imageData.retrieve(vaultId, id))?.data ?? this.read(vaultId, id)
+  }
+
   /** As base64: from the database, the cloud or the file. */
   async read(vaultId: string, id: string): Promise<string | null> {
     const image = await this.images.table(vaultId).get(id)
@@ -136,8 +141,8 @@ export class ImageBytes implements ImageSource {
     await this.images.database(vaultId).write(tables, { source: 'device' }, async transaction => {
       const imageData = transaction.table<ImageData>(this.imageData.tableName)
       const stored = await imageData.get(id)
-      // The image got other bytes during the write. The next write puts them into the file.
-      if (stored?.data && stored.data !== written) return
+      // The image got other bytes during the write. The next write puts them into the file. A chosen file is its first.
+      if (typeof stored?.data === 'string' && stored.data !== written) return
       const images = transaction.table<Image>(tableName)
       if ((await images.get(id))?.dataStamp !== dataStamp) return
       // Its size is told when its folder is listed next.
@@ -150,7 +155,7 @@ export class ImageBytes implements ImageSource {
     return this.context.$deviceService.ImageData
   }
 
-  private async selectNew(vaultId: string, images: Fields<Image>[]): Promise<Fields<Image>[]> {
+  private async selectNew(vaultId: string, images: Fields<GivenImage>[]): Promise<Fields<GivenImage>[]> {
     const onDisk = images.filter(({ data, isOnDisk, filepath }) => !data && isOnDisk && filepath)
     const known = await this.images.listByIds(
       vaultId,
@@ -161,7 +166,7 @@ export class ImageBytes implements ImageSource {
   }
 
   /** The record of an image and its bytes are encrypted with the same key. */
-  private async withKeys(vaultId: string, images: Fields<Image>[]): Promise<Fields<Image>[]> {
+  private async withKeys(vaultId: string, images: Fields<GivenImage>[]): Promise<Fields<GivenImage>[]> {
     const { encryption } = this.images
     if (!(await encryption.shouldEncrypt(vaultId))) return images
     const stored = await this.images.listByIds(

@@ -6,7 +6,7 @@ import {
   referencePatterns,
 } from '@/shared/pageHtml/patterns'
 import { publicationOf } from '@/shared/publication'
-import type { Image, StoredDocument } from '@/shared/records'
+import type { GivenImage, Image, StoredDocument } from '@/shared/records'
 import type { BaseIndexedDB, Fields, ProgressReporter } from '../../base/BaseIndexedDB'
 import type { WorkerContext } from '../../context'
 import { quietly } from '../../sharing/quietly'
@@ -26,7 +26,7 @@ export class ImageSealing {
     private readonly bytes: ImageBytes,
   ) {}
 
-  async isOnSharedPage(vaultId: string, image: Fields<Image>): Promise<boolean> {
+  async isOnSharedPage(vaultId: string, image: Fields<GivenImage>): Promise<boolean> {
     const { entityId, sharedBy } = { ...(await this.images.table(vaultId).get(image.id)), ...image }
     const pageIds = [entityId, sharedBy].flatMap(ids => ids || [])
     const pages = await this.context.$deviceService.Documents.table(vaultId).getExisting(pageIds)
