@@ -2,7 +2,7 @@ import { readFile, stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { findMeantPicture } from '@/shared/pageHtml/patterns'
 import { FileFailureCode, type UnreadableFile, type VaultFileAnswer, type VaultFileRequest } from '@/shared/vaultFolder'
-import { FileError } from './FileError'
+import { FileError, isMissing } from './FileError'
 import { listRecursive } from './listFolder'
 import { readVaultFile } from './readVaultFile'
 import { exists } from './replaceFile'
@@ -12,10 +12,17 @@ import type { VaultFolders } from './VaultFolders'
 export class VaultReader {
   constructor(private readonly folders: VaultFolders) {}
 
-  /** Whether the name is taken. A link counts as well, although what it leads to may lie outside and is never read. */
+  /**
+   * Whether the name is taken. A link counts as well, although what it leads to may lie outside and is never read, and so does
+   * what cannot be read: others may have closed its folder.
+   */
   async exists(path: string): Promise<boolean> {
-    const mayLook = (await this.folders.mayRead(path)) || (await this.folders.mayRead(dirname(path)))
-    return mayLook && exists(path)
+    try {
+      const mayLook = (await this.folders.mayRead(path)) || (await this.folders.mayRead(dirname(path)))
+      return mayLook && (await exists(path))
+    } catch {
+      return true
+    }
   }
 
   existsBatch(paths: string[]): Promise<boolean[]> {
@@ -31,9 +38,13 @@ export class VaultReader {
     return findMeantPicture(address, files, { filepath: page }, folder)?.filepath ?? null
   }
 
+  /** A folder that cannot be read may be one. */
   async isFolder(path: string): Promise<boolean> {
-    if (!(await this.folders.mayRead(path))) return false
-    return (await stat(path).catch(() => null))?.isDirectory() ?? false
+    try {
+      return (await this.folders.mayRead(path)) && (await stat(path)).isDirectory()
+    } catch (error) {
+      return !isMissing(error)
+    }
   }
 
   async read(request: VaultFileRequest): Promise<VaultFileAnswer> {

@@ -73,9 +73,9 @@ export class DeviceLoader {
     return this.ask('entity:exists', { filepath })
   }
 
-  /** False for a link, too. */
+  /** False for a link, too. What is there and cannot be read may be a file. */
   async isFile(filepath: string): Promise<boolean> {
-    return (await this.exists(filepath)) && (await this.parseFilepath(filepath))?.isFile === true
+    return (await this.exists(filepath)) && (await this.parseFilepath(filepath))?.isFile !== false
   }
 
   parseFilepath(path: string): Promise<FolderEntry | null> {

@@ -1,4 +1,4 @@
-import { renameSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
@@ -71,6 +71,21 @@ describe('what others take away while the vault is open', () => {
       expect(disk.files()).toContain('Written meanwhile.md')
     })
   })
+})
+
+// Root may read everything, and Windows locks in another way.
+test.skipIf(!process.getuid?.()).each([
+  { name: 'that others have closed', mode: 0 },
+  { name: 'in which they let one see no more than names', mode: 0o400 },
+])('what lies in a folder $name is not deleted', async ({ mode }) => {
+  for (const name of ['F/G/a.md', 'F/b.md']) disk.put(name, name)
+  await openFolder()
+  await load()
+  chmodSync(disk.in('F'), mode)
+  await application.window.ask('database load vault changes', { payload: application.vault })
+  chmodSync(disk.in('F'), 0o700)
+  expect((await application.pages()).map(({ title }) => title).sort()).toEqual(['a', 'b'])
+  expect((await application.folders()).map(({ name }) => name).sort()).toEqual(['F', 'G'])
 })
 
 test.each([
