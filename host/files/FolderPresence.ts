@@ -1,5 +1,7 @@
 import { mkdir, readdir, stat } from 'node:fs/promises'
 import { isRecord } from '@/shared/isRecord'
+import { createTurns } from '@/shared/timing/createTurns'
+import { shareNext } from '@/shared/timing/shareNext'
 
 /** Remembers things of this device from one start to the next. */
 export interface DeviceStore {
@@ -16,6 +18,9 @@ interface KnownFolder {
   isBlank?: boolean
 }
 
+/** Milliseconds. A sleeping disk needs some of them to wake up. */
+const LONGEST_ANSWER = 20_000
+
 /**
  * Decides whether a vault's folder is there. The danger is an empty folder: taken for the vault, it would look as if
  * all pages had been deleted. An empty folder that is not the one we knew, by its inode, means one of two things.
@@ -26,6 +31,12 @@ interface KnownFolder {
 export class FolderPresence {
   /** The database was told that the folder is away, and not yet that it is back. */
   isMissed = false
+  /** One question at a time: a drive that does not answer would take all the threads that read files. */
+  readonly isThere = shareNext(createTurns(), async () => {
+    const isThere = await this.look()
+    if (!isThere) this.isMissed = true
+    return isThere
+  })
 
   constructor(
     private readonly path: string,
@@ -37,8 +48,11 @@ export class FolderPresence {
     return this.known.isBlank === true
   }
 
-  async isThere(): Promise<boolean> {
-    const isThere = await this.look()
+  /** A disk that does not answer for so long counts as away. Nobody may conclude that its files are gone. */
+  async answersInTime(): Promise<boolean> {
+    let timer: NodeJS.Timeout | undefined
+    const isTooLate = new Promise<false>(resolve => (timer = setTimeout(resolve, LONGEST_ANSWER, false)))
+    const isThere = await Promise.race([this.isThere(), isTooLate]).finally(() => clearTimeout(timer))
     if (!isThere) this.isMissed = true
     return isThere
   }

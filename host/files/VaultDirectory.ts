@@ -10,7 +10,7 @@ export class VaultDirectory {
 
   async exists(vaultId: string | undefined, path: string | null | undefined): Promise<boolean> {
     const vault = this.folders.get(vaultId ?? '')
-    if (vault && vault.path === path) return vault.isThere()
+    if (vault && vault.path === path) return vault.presence.answersInTime()
     return path ? (await stat(path).catch(() => null))?.isDirectory() === true : false
   }
 

@@ -87,7 +87,8 @@ export class VaultFolders {
     const candidates = this.list().filter(vault => vaultId === undefined || vault.id === vaultId)
     const vault = candidates.find(({ path: folder }) => isBelow(path, folder))
     if (!vault) throw outside()
-    if (!(await vault.isThere())) throw new FileError(FileFailureCode.UNAVAILABLE, `Vault ${vault.id} is not there`)
+    if (!(await vault.presence.answersInTime()))
+      throw new FileError(FileFailureCode.UNAVAILABLE, `Vault ${vault.id} is not there`)
     if (!(await isReallyBelow(path, vault.path))) throw outside()
     return vault
   }

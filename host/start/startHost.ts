@@ -16,6 +16,7 @@ import { builtPages } from '../shell/chromium/PageSource'
 import { createNativeDesktop } from '../shell/native/createNativeDesktop'
 import { createSystemServices } from '../shell/system/createSystemServices'
 import { KeptWindowState } from '../windows/KeptWindowState'
+import { forgetSilentDisks } from './forgetSilentDisks'
 import type { HostOptions } from './HostOptions'
 import { type HostEnd, Lifecycle } from './Lifecycle'
 
@@ -39,6 +40,7 @@ export async function startHost(options: HostOptions): Promise<RunningHost | nul
 
   const appWindows: AppWindows = { main: null, opening: null, quickNote: null, loginWindow: null }
   const lifecycle = new Lifecycle(appWindows)
+  lifecycle.beforeQuit(forgetSilentDisks)
   let onReady!: (host: Host) => void
   const ready = new Promise<Host>(resolve => (onReady = resolve))
 
