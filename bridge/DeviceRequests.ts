@@ -77,6 +77,7 @@ export const DEVICE_ACTIONS = {
   VAULT_CHANGE: 'vault:broadcastChange',
   VAULT_WATCH_REGISTER: 'vault:registerWatch',
   VAULT_WATCH_REMOVE: 'vault:removeWatch',
+  VAULT_LOOK_AROUND: 'vault:lookAround',
   GET_VAULT_STRUCTURE: 'vault:getStructure',
   VAULT_LIST_MISSING: 'vault:listMissing',
   VAULT_NOTE_OWNERS: 'vault:noteOwners',

@@ -32,7 +32,7 @@ export class ChangeRegister {
   private readonly states = new Map<string, FileState>()
   private readonly paths = new Map<string, string>()
   private readonly lastMoves: { from: string; to: string }[] = []
-  /** Registered paths at which nothing was found, with the time when that was noticed. */
+  /** Registered paths at which nothing was found, with the time when that was noticed, or when the search for it ended. */
   private readonly missed = new Map<string, number>()
   /** Paths at which another program has put a different folder, with the time. */
   private readonly replacedByOthers = new Map<string, number>()
@@ -46,6 +46,9 @@ export class ChangeRegister {
 
   /** Set by the watcher: it looks again after our own writes, since the system does not tell of all that follows. */
   onFileWrite: (path: string) => void = () => {}
+
+  /** Set by the watcher: where nobody tells what others do, it looks for a file that is gone. Resolves when it has. */
+  search: () => Promise<void> = () => Promise.resolve()
 
   /** Set by the watcher: asks it to look at a file that has not changed. */
   onMissed: (path: string) => void = () => {}
@@ -102,9 +105,16 @@ export class ChangeRegister {
     if (places.some(place => path === place || path.startsWith(place + sep))) return true
 
     if (!this.states.has(path)) return false
-    const missedSince = this.missed.get(path) ?? Date.now()
-    this.missed.set(path, missedSince)
-    return isRecent(missedSince)
+    if (!this.missed.has(path)) this.beginSearch(path)
+    return isRecent(this.missed.get(path)!)
+  }
+
+  /** However long it takes, nothing is written there before it has ended. */
+  private beginSearch(path: string): void {
+    this.missed.set(path, Infinity)
+    void this.search().finally(() => {
+      if (this.missed.has(path)) this.missed.set(path, Date.now())
+    })
   }
 
   /** Without what lies below it: the system reports that by itself. */
@@ -202,7 +212,8 @@ function stateOf(path: string, stats: Stats): FileState {
   return {
     path,
     iNode: stats.ino,
-    birthtime: Math.round(stats.birthtimeMs),
+    // Network drives know no time of birth, and a new file often gets the inode of the one just deleted.
+    birthtime: Math.round(stats.birthtimeMs || (stats.isFile() ? stats.mtimeMs : 0)),
     isFile: stats.isFile(),
     isDirectory: stats.isDirectory(),
     mtime: stats.mtimeMs,

@@ -115,6 +115,7 @@ export class FileLayer {
       'vault:isFolderEmpty': ({ path }) => reader.within(path, async () => (await readdir(path)).length === 0),
       'vault:registerWatch': ({ id, path }) => watchList.register(id, path),
       'vault:removeWatch': ({ id }) => watchList.remove(id),
+      'vault:lookAround': () => watchList.lookAround(),
       'vault:getStructure': ({ vaultId }) => watchList.structureOf(vaultId),
       'vault:listMissing': ({ id }) => watchList.listMissing(id),
       'vault:noteOwners': ({ id, list }) => owners.note(id, list),

@@ -1,10 +1,16 @@
 import { existsSync, lstatSync, type Stats } from 'node:fs'
 import { realpath } from 'node:fs/promises'
-import { join, relative, sep } from 'node:path'
+import { dirname, join, relative, sep } from 'node:path'
 import { watch, type FSWatcher } from 'chokidar'
+import { createTurns } from '@/shared/timing/createTurns'
+import { shareNext } from '@/shared/timing/shareNext'
 import { differsInCaseAlone, type WatchEvent } from '@/shared/vaultFolder'
+import { isMissing } from './FileError'
+import { isOnNetwork } from './isOnNetwork'
 import { isPassedOver } from './listFolder'
+import { isGone } from './replaceFile'
 import type { VaultFolder } from './VaultFolders'
+import { walkFolder } from './walkFolder'
 import { watchedEntityOf, watchedFileOf } from './watchedEntities'
 import { WatchQueue } from './WatchQueue'
 
@@ -38,14 +44,20 @@ export class FileWatcher {
   private finishFirstScan = () => {}
   /** Resolves after the first scan. */
   readonly ready = new Promise<void>(resolve => (this.finishFirstScan = resolve))
+  /** On a network drive, looks through the whole folder for what others have done. Elsewhere the system tells of that. */
+  readonly lookAround: () => Promise<void>
 
   constructor(
     private readonly vault: VaultFolder,
     send: (batch: WatchEvent[]) => void,
     private readonly logError: (error: unknown) => void,
     private readonly startDelay = START_DELAY,
+    looksInTurn = createTurns(),
   ) {
     this.queue = new WatchQueue(vault, send)
+    const look = shareNext(looksInTurn, () => this.lookThrough().catch(this.logError))
+    this.lookAround = () => (vault.isOnNetwork ? look() : Promise.resolve())
+    vault.register.search = this.lookAround
     // When another program removes a file right after we have written it, the system may tell of neither.
     vault.register.onFileWrite = path => this.lookLater(path)
     vault.register.onMissed = path => {
@@ -71,6 +83,7 @@ export class FileWatcher {
     }
     // Links inside the folder are not followed, but the vault's folder may itself be a link.
     const root = await realpath(this.vault.path)
+    this.vault.isOnNetwork = await isOnNetwork(root)
     if (this.isClosed || this.facility) return
     this.isReporting = this.vault.register.isComplete && !this.vault.presence.isBlank
     this.seen = new Set()
@@ -95,9 +108,41 @@ export class FileWatcher {
         this.logError(error)
         this.finishFirstScan()
       })
+    this.tellReturn()
+  }
+
+  private tellReturn(): void {
     const { presence, path } = this.vault
     if (presence.isMissed || presence.isBlank) this.queue.add({ event: 'add', entity: 'vault', path })
     presence.isMissed = false
+  }
+
+  /** Looks through the whole folder as the first scan does. */
+  private async lookThrough(): Promise<void> {
+    const { presence } = this.vault
+    if (!(await this.answers()) || presence.isBlank) return
+    // While it did not answer, it counted as away.
+    if (presence.isMissed) this.tellReturn()
+    const missing = await this.findMissing()
+    if (missing.length === 0) return
+    // What somebody renames while its folder is read is found at neither path.
+    const stillMissing = new Set(await this.findMissing())
+    for (const path of missing) if (stillMissing.has(path)) this.lookLater(path)
+  }
+
+  /** Reports what is new or different, and answers the known paths at which nothing is any more. */
+  private async findMissing(): Promise<string[]> {
+    const found = new Set<string>()
+    for await (const [path, stats] of walkFolder(this.vault.path)) {
+      if (!this.isReporting) return []
+      found.add(path)
+      this.look(path, stats)
+    }
+    const missing: string[] = []
+    for (const path of this.vault.register.knownPaths()) {
+      if (!found.has(path) && (await isGone(path))) missing.push(path)
+    }
+    return missing
   }
 
   /** What is registered and was not found has been removed before the watching began. */
@@ -127,7 +172,7 @@ export class FileWatcher {
   }
 
   /** Looks at what is at this path. The event's `stats` may be older than our last write, so they are read again. */
-  private look(path: string, stats: Stats | undefined): void {
+  private look(path: string, stats: Stats | null | undefined): void {
     const { register } = this.vault
     this.seen?.add(path)
     if (!stats || register.isKnown(path, stats)) return
@@ -144,7 +189,7 @@ export class FileWatcher {
     if (!this.isReporting) return register.registerFileChange(path, stats)
 
     const from = register.has(path) ? undefined : register.findPath(stats)
-    if (from && (!existsSync(from) || differsInCaseAlone(from, path))) {
+    if (from && (!existsSync(from) || differsInCaseAlone(from, path)) && this.hasBrought(path, from, stats)) {
       register.registerForeignRename(from, path)
       this.queue.add({ event: 'rename', entity, path, from })
       if (register.isKnown(path, stats)) return
@@ -154,10 +199,27 @@ export class FileWatcher {
     this.queue.add({ event, entity, path })
   }
 
+  /**
+   * Where no folder has a time of birth, a new one can have the inode of one that was deleted. What has moved has brought
+   * along something that lay in it.
+   */
+  private hasBrought(path: string, from: string, stats: Stats): boolean {
+    if (!stats.isDirectory() || stats.birthtimeMs) return true
+    const { register } = this.vault
+    const inside = register.knownPaths().filter(known => dirname(known) === from)
+    const isSame = (known: string) => {
+      const there = statNow(path + known.slice(from.length))
+      return there && register.findPath(there) === known
+    }
+    return inside.length === 0 || inside.some(isSame)
+  }
+
   private lookLater(path: string): void {
     if (!this.isReporting) return
     const wasMissing = this.isMissing(path)
     this.after(DELETE_TIMEOUT, async () => {
+      // What is asked synchronously holds up everything, also other vaults, until the drive answers.
+      if (this.vault.isOnNetwork && !(await this.answers())) return
       if (wasMissing) return this.confirmRemoval(path)
       // It was there, for example after our write, and may have moved just now: the watcher needs time to tell.
       if (this.isMissing(path)) this.lookLater(path)
@@ -168,10 +230,8 @@ export class FileWatcher {
    * Reports a removal, unless something is there again, or we removed it ourselves and it is not registered any more.
    */
   private async confirmRemoval(path: string): Promise<void> {
-    if (!this.isMissing(path)) return
-    const isVaultThere = await this.vault.isThere()
-    if (!this.facility) return
-    if (!isVaultThere || this.vault.presence.isBlank) return this.loseVault()
+    if (!this.isMissing(path) || !(await this.answers())) return
+    if (this.vault.presence.isBlank) return this.loseVault()
     if (this.isStillThere(path)) return
 
     const { register } = this.vault
@@ -187,6 +247,14 @@ export class FileWatcher {
     this.look(path, stats)
   }
 
+  /** Whether the vault's folder is there and watched. */
+  private async answers(): Promise<boolean> {
+    const isThere = await this.vault.isThere()
+    if (!this.facility) return false
+    if (!isThere) await this.loseVault()
+    return isThere
+  }
+
   /** The vault's own folder counts as missing until it has been looked at more closely: another can lie in its place. */
   private isMissing(path: string): boolean {
     return path === this.vault.path || !this.isStillThere(path)
@@ -195,7 +263,7 @@ export class FileWatcher {
   /** Another program can put a file in place of a folder, or the other way round: then the old one is gone. */
   private isStillThere(path: string): boolean {
     const stats = statNow(path)
-    return stats !== undefined && !this.isOfOtherKind(path, stats)
+    return stats === null || (stats !== undefined && !this.isOfOtherKind(path, stats))
   }
 
   private isOfOtherKind(path: string, stats: Stats): boolean {
@@ -227,7 +295,12 @@ export class FileWatcher {
   }
 }
 
-/** `lstat` alone would throw for a path below something that has become a file. */
-function statNow(path: string): Stats | undefined {
-  return existsSync(path) ? lstatSync(path, { throwIfNoEntry: false }) : undefined
+/** Undefined when nothing is there; null when that cannot be told, as in a folder that others have closed. */
+function statNow(path: string): Stats | null | undefined {
+  try {
+    return lstatSync(path, { throwIfNoEntry: false })
+  } catch (error) {
+    // The path can lead through something that has become a file.
+    return isMissing(error) ? undefined : null
+  }
 }

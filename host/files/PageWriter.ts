@@ -8,6 +8,7 @@ import {
 } from '@/shared/vaultFolder'
 import { writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { isMissing, outcomeOf } from './FileError'
 import { parseFileContent } from './frontMatter'
 import { FormerFile } from './FormerFile'
@@ -31,6 +32,9 @@ type WriteRecord = (vault: VaultFolder, path: string, record: VaultFileWrite) =>
 /** Files written at the same time: more would run out of open files. */
 const BATCH_SIZE = 100
 
+/** Milliseconds for which the application's end waits for a network drive. */
+const LONGEST_END = 3000
+
 /**
  * Writes the files of pages and events. Other programs work on the same files, so each file is read again right before
  * it is replaced. Their keys in the header stay. If they have changed the text, nothing is written: the answer is that text,
@@ -51,7 +55,10 @@ export class PageWriter {
   async finish(): Promise<void> {
     this.isEnding = true
     for (const former of this.looksBack.keys()) former.hasten()
-    await Promise.all(this.looksBack.values())
+    const looks = Promise.all(this.looksBack.values())
+    await (this.folders.list().some(({ isOnNetwork }) => isOnNetwork)
+      ? Promise.race([looks, wait(LONGEST_END)])
+      : looks)
   }
 
   /** The file may be there already, for example from before a crash. */

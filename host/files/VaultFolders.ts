@@ -11,6 +11,8 @@ import { FolderPresence, type DeviceStore } from './FolderPresence'
 export class VaultFolder {
   readonly register = new ChangeRegister()
   readonly presence: FolderPresence
+  /** Set by the watcher: the system does not tell what others do there, and it may take long to answer. */
+  isOnNetwork = false
   /** For everything that writes in the vault: two could meet on one file, and moving a folder changes many paths. */
   readonly inTurn = createTurns()
 

@@ -2,16 +2,19 @@ import { existsSync, type Stats } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { basename, extname } from 'node:path'
 import { FileType } from '@/shared/constants'
+import { createTurns } from '@/shared/timing/createTurns'
 import { resolveFileType, type FolderEntry, type KnownFile, type WatchEvent } from '@/shared/vaultFolder'
 import { FileWatcher } from './FileWatcher'
 import { isPassedOver, listRecursive } from './listFolder'
-import { isTemporaryFile } from './replaceFile'
+import { isGone, isTemporaryFile } from './replaceFile'
 import type { VaultFolder, VaultFolders } from './VaultFolders'
 import { watchedEntityOf } from './watchedEntities'
 
 /** The running watcher of each vault. */
 export class WatchList {
   private readonly watchers = new Map<string, FileWatcher>()
+  /** Never two at once: drives that do not answer would take all the threads that read files. */
+  private readonly looksInTurn = createTurns()
 
   constructor(
     private readonly folders: VaultFolders,
@@ -23,7 +26,8 @@ export class WatchList {
   /** From now on the folder is one of ours. A watcher that the vault has already ends. */
   register(vaultId: string, path: string): void {
     this.stop(vaultId)
-    const watcher = new FileWatcher(this.folders.add(vaultId, path), this.send, this.logError, this.watchDelay)
+    const folder = this.folders.add(vaultId, path)
+    const watcher = new FileWatcher(folder, this.send, this.logError, this.watchDelay, this.looksInTurn)
     this.watchers.set(vaultId, watcher)
     watcher.beginLater()
   }
@@ -43,6 +47,11 @@ export class WatchList {
     return listRecursive(folder)
   }
 
+  /** Somebody turns to the window, and is to see what others have done. */
+  lookAround(): void {
+    for (const watcher of this.watchers.values()) void watcher.lookAround()
+  }
+
   /** The page files and folders that a vault's watcher knows. */
   structureOf(vaultId: string): KnownFile[] {
     const vault = this.folders.get(vaultId)
@@ -50,9 +59,14 @@ export class WatchList {
     return vault.register.list().filter(({ path, isDirectory }) => isDirectory || typeOf(path) === FileType.MARKDOWN)
   }
 
-  listMissing(vaultId: string): string[] {
-    const known = this.folders.get(vaultId)?.register.formerPaths() ?? []
-    return known.filter(path => !existsSync(path))
+  async listMissing(vaultId: string): Promise<string[]> {
+    const vault = this.folders.get(vaultId)
+    const known = vault?.register.formerPaths() ?? []
+    if (!vault?.isOnNetwork) return known.filter(path => !existsSync(path))
+    // Thousands of synchronous questions to a slow drive would hold up everything.
+    const missing: string[] = []
+    for (const path of known) if (await isGone(path)) missing.push(path)
+    return missing
   }
 
   mediaMap(): KnownFile[] {

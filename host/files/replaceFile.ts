@@ -163,6 +163,11 @@ export async function exists(path: string): Promise<boolean> {
   return (await lstatIfThere(path)) !== null
 }
 
+/** What cannot be read, as in a folder that others have closed, is not gone. */
+export async function isGone(path: string): Promise<boolean> {
+  return !(await exists(path).catch(() => true))
+}
+
 export async function lstatIfThere(path: string): Promise<Stats | null> {
   return lstat(path).catch((error: unknown) => {
     if (isMissing(error)) return null

@@ -105,6 +105,8 @@ export interface VaultFolderRequests {
    */
   'vault:registerWatch': Request<{ path: string; id: string }, void>
   'vault:removeWatch': Request<{ id: string }, void>
+  /** For folders on a network drive, where the system tells nobody what other computers do. */
+  'vault:lookAround': Request<void, void>
   'vault:getStructure': Request<{ vaultId: string }, KnownFile[]>
   /** The paths of known files and folders that are gone, also those of which the watcher has not told yet. */
   'vault:listMissing': Request<{ id: string }, string[]>

@@ -11,6 +11,9 @@ import { useTasksStore } from '../tasks/useTasksStore'
 import { reachVault } from '../vault/reachVault'
 import { connectIntegration } from './connectIntegration'
 
+/** How often others' work on a network drive is looked for while somebody stays in the window. */
+const LOOKING_INTERVAL = 60_000
+
 /** Answers those messages of the host that concern no single screen. */
 export function registerDesktopHandlers(services: AppServices): void {
   const host = window.hostBridge
@@ -28,10 +31,15 @@ export function registerDesktopHandlers(services: AppServices): void {
 
   host.on('tray-hidden', () => void useAppSettingsStore().updatePlatformOptions({ windowsTray: false }))
 
+  const lookAround = () => {
+    if (misc.windowFocused) window.devicedriver?.Vault.lookAround()
+  }
   const follow = (hasFocus: boolean) => {
     misc.setWindowFocus(hasFocus)
     database.emit(DatabaseOperation.PACE_FILES, { isWriting: hasFocus })
+    lookAround()
   }
+  setInterval(lookAround, LOOKING_INTERVAL)
   host.on('focus', () => follow(true))
   host.on('blur', () => follow(false))
   host.on('maximize', () => misc.setWindowMaximized(true))
