@@ -1,9 +1,10 @@
-import { format } from 'date-fns'
+import { addDays, format } from 'date-fns'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { Editor } from '@tiptap/core'
 import type { Browser } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
+import { toDayKey } from '@/shared/dates'
 import { eventually } from './harness/eventually'
 import { exposeServices } from './harness/exposeServices'
 import { logIn } from './harness/logIn'
@@ -167,15 +168,21 @@ test('on Android a setting is changed, and what the desktop writes arrives, and 
   await expectPlace()
 })
 
-test('on Android links to headings lead there, and bring up no keyboard', async () => {
-  await desktop.page.evaluate(async () => {
-    const { page } = window.services.entities
-    const lines = '<p>and so on</p>'.repeat(60)
-    const content = `<p><a href="#next-steps">Further down</a></p>${lines}<h2>Next steps</h2>${lines}`
-    const { id } = await page.create({ title: 'Saturn', content })
-    const link = `<inline-document-link id="${id}" title="Saturn" oc="Saturn#Next steps"></inline-document-link>`
-    await page.create({ title: 'Rockets', content: `<p>${link}</p>` })
-  })
+test('on Android links lead to their heading, tasks to their line, and a search to its words', async () => {
+  await desktop.page.evaluate(
+    async (task, dailyDoc) => {
+      const { page } = window.services.entities
+      const lines = '<p>and so on</p>'.repeat(60)
+      const content = `<p><a href="#next-steps">Further down</a></p>${lines}<h2>Next steps</h2>${lines}${task}`
+      const other = task.replace('dock', 'splash').replace(' start', ' id="splash" start')
+      await page.create({ title: '', dailyDoc, content: `${lines}${other}<p>Divers wait</p>` })
+      const { id } = await page.create({ title: 'Saturn', content })
+      const link = `<inline-document-link id="${id}" title="Saturn" oc="Saturn#Next steps"></inline-document-link>`
+      await page.create({ title: 'Rockets', content: `<p>${link}</p>` })
+    },
+    datedTask.replace('two', 'dock'),
+    toDayKey(addDays(new Date(), 7)),
+  )
   const expectHeading = () =>
     eventually(async () => {
       const heading = await phone.page.$eval('.ProseMirror h2', heading => heading.getBoundingClientRect().top)
@@ -189,7 +196,31 @@ test('on Android links to headings lead there, and bring up no keyboard', async 
   await phone.page.$eval('#editor-wrapper', scroller => scroller.scrollTo(0, 0))
   await phone.page.tap('.ProseMirror a')
   await expectHeading()
-  await phone.tapAll('Back', 'Back', 'Gemini')
+
+  await phone.tap('Back')
+  await phone.page.waitForSelector('.ProseMirror .inline-document-link')
+  await exposeServices(phone.page)
+  const expectSeen = (selector: string) =>
+    eventually(async () => {
+      const top = await phone.page.$eval(selector, line => line.getBoundingClientRect().top)
+      expect(top).toBeGreaterThan(0)
+      expect(top).toBeLessThan(800)
+    })
+  for (const text of ['dock', 'splash']) {
+    await phone.page.evaluate(async wanted => {
+      const { task } = window.services.entities
+      await task.showInContext(task.list().find(({ text }) => text === wanted)!)
+    }, text)
+    await expectSeen(`.ProseMirror-focused ::-p-text(${text})`)
+    await phone.tap('Done')
+  }
+  await phone.page.$eval('#editor-wrapper', scroller => scroller.scrollTo(0, 0))
+  await phone.tapAll('Pages', 'Search', 'Search velnor')
+  await type('divers')
+  await phone.page.locator('.pane-sheet section button').click()
+  await expectSeen('.ProseMirror .search-result-selected')
+
+  await phone.tapAll('Pages', 'All Notes', 'Gemini')
   await phone.sees('Two seats')
 })
 

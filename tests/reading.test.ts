@@ -55,7 +55,7 @@ const seenLines = () =>
   page.$eval('#editor-wrapper', scroller => {
     const { top, bottom } = scroller.getBoundingClientRect()
     const isSeen = (box: DOMRect) => box.top >= top && box.bottom <= bottom
-    const all = [...scroller.querySelectorAll('.ProseMirror p')]
+    const all = [...scroller.querySelectorAll('.ProseMirror :is(p, h2, .task-text)')]
     return all.filter(line => isSeen(line.getBoundingClientRect())).map(line => line.textContent)
   })
 
@@ -169,21 +169,90 @@ test('a link brings its heading to the upper edge, where no picture above that l
   await eventually(async () => expect((await boxOf(page, '.ProseMirror h2')).y).toBeCloseTo(y, 0))
 })
 
-test('the key for the end of a page shows it also where upright photos above have yet to load', async () => {
-  const photo = await page.evaluate(() => {
-    const canvas = Object.assign(document.createElement('canvas'), { width: 900, height: 1200 })
-    canvas.getContext('2d')!.fillRect(0, 0, 900, 1200)
-    return canvas.toDataURL('image/jpeg').split(',')[1]!
-  })
-  const names = Array.from({ length: 9 }, (_, at) => `photo${at}.jpg`)
-  for (const name of names) await writeFile(join(application.folder, name), photo, 'base64')
-  await writeFile(join(application.folder, 'Photos.md'), [...names.map(name => `![](${name})`), 'The end'].join('\n\n'))
-  await page.waitForFunction(() => window.services.entities.page.list().some(({ title }) => title === 'Photos'))
+async function lookFor(word: string): Promise<void> {
+  await press('Control', 'f')
+  await page.waitForSelector('.search-bar input:focus')
+  await page.keyboard.type(word)
+}
 
-  await find('Photos')
-  await press('Control', 'End')
-  await page.waitForFunction(
-    () => document.querySelector<HTMLImageElement>('.ProseMirror [src*="photo8"]')?.naturalWidth,
+test('each word that is looked for in a page is seen, whether one clicks in between or not', async () => {
+  await find('Sought')
+  for (const line of ['line110', 'line450', 'line220', 'line499', 'line333']) {
+    await lookFor(line)
+    await eventually(async () => expect(await seenLines()).toContain(line))
+    await press('Escape')
+    expect(await seenLines()).toContain(line)
+    if (line === 'line220') await page.click(`.ProseMirror ::-p-text(${line})`)
+  }
+})
+
+const showTask = (wanted: string) =>
+  page.evaluate(async wanted => {
+    const { task } = window.services.entities
+    await task.showInContext(task.list().find(({ text }) => text === wanted)!)
+  }, wanted)
+
+test.each<[way: string, goal: string, go: (title: string) => Promise<unknown>]>([
+  ['Find', 'The heron sits', title => find(title).then(() => lookFor('heron'))],
+  ['End', 'The heron sits', title => find(title).then(() => press('Control', 'End'))],
+  ['Link', 'Nest', title => find(title).then(() => page.click('.ProseMirror a'))],
+  ['Task', 'feed Task', () => showTask('feed Task')],
+  [
+    'Search',
+    'The heron sits',
+    async title => {
+      await press('Control', 'Shift', 'f')
+      await page.waitForSelector('[role=search] input:focus')
+      await page.keyboard.type(`heron ${title}`)
+      await page.locator(`.search-result ::-p-text(${title})`).click()
+    },
+  ],
+])('where one goes is still seen when the pictures above have loaded: %s', async (way, goal, go) => {
+  const sizes = [
+    ['png', 900, 1800],
+    ['jpeg', 1600, 400],
+    ['webp', 900, 1800],
+    ['jpeg', 900, 1200],
+  ] as const
+  const pictures = await page.evaluate(
+    sizes =>
+      sizes.map(([type, width, height]) => {
+        const canvas = Object.assign(document.createElement('canvas'), { width, height })
+        canvas.getContext('2d')!.fillRect(0, 0, width, height)
+        return canvas.toDataURL(`image/${type}`).split(',')[1]!
+      }),
+    [...sizes, ...sizes, ...sizes],
   )
-  expect(await seenLines()).toContain('The end')
+  const names = pictures.map((_, at) => `${way}${at}.${sizes[at % 4]![0]}`)
+  for (const [at, name] of names.entries()) await writeFile(join(application.folder, name), pictures[at]!, 'base64')
+  const task = `- [ ] feed ${way} start:date:${Date.now()}`
+  const blocks = [
+    '[Down](#nest)',
+    ...names.flatMap(name => [`![](${name})`, 'and so on']),
+    '## Nest',
+    task,
+    'The heron sits',
+  ]
+  const title = `Album${way}`
+  await writeFile(join(application.folder, `${title}.md`), blocks.join('\n\n'))
+  await page.waitForFunction(
+    title => window.services.entities.page.list().some(page => page.title === title),
+    {},
+    title,
+  )
+
+  const session = await page.createCDPSession()
+  await session.send('Network.enable')
+  const slow = { offline: false, latency: 700, downloadThroughput: -1, uploadThroughput: -1 }
+  await session.send('Network.emulateNetworkConditions', slow)
+  await go(title)
+  await page.waitForFunction(
+    name => document.querySelector<HTMLImageElement>(`.ProseMirror [src*="${name}"]`)?.naturalWidth,
+    {},
+    names.at(-1)!,
+  )
+  await session.detach()
+  await eventually(async () => expect(await seenLines()).toContainEqual(expect.stringContaining(goal)))
+  await new Promise(resolve => setTimeout(resolve, 500))
+  expect(await seenLines()).toContainEqual(expect.stringContaining(goal))
 })

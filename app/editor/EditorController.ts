@@ -18,6 +18,7 @@ import { followHistory } from './history/followHistory'
 import { comesFromElsewhere } from './history/OthersLines'
 import { noteSideways } from './noteSideways'
 import { PageEditor } from './PageEditor'
+import { domObserverOf, readCaret } from './readCaret'
 
 /** Milliseconds. What is typed is reported after a pause of QUIET, and every LONGEST_WAIT if there is no pause. */
 const QUIET = 250
@@ -150,7 +151,7 @@ export class EditorController {
    */
   updateContent(html: PageHtml, emitUpdate = false): void {
     if (html === this.baseHtml) return
-    readCaret(this.editor)
+    readCaret(this.editor.view)
     const hadUnreportedChanges = this.hasUnreportedChanges
     const content = hadUnreportedChanges
       ? mergeContent(this.baseHtml, writePageHtml(this.editor.state.doc), html)
@@ -266,7 +267,7 @@ export class EditorController {
     editor.storage.groupId.value = context.groupId
     editor.isHidden = false
     context.mount(editor)
-    domObserverOf(editor).start()
+    domObserverOf(editor.view).start()
     this.scrollBack()
     context.whileShown.resume()
     this.updateContent(html)
@@ -280,31 +281,13 @@ export class EditorController {
 }
 
 /**
- * The browser tells the engine a moment later that a key has moved the caret. A change that comes in between would put
- * it back.
- */
-function readCaret(editor: Editor): void {
-  if (!editor.view.composing) domObserverOf(editor).forceFlush(true)
-}
-
-interface DomObserver {
-  start(): void
-  stop(): void
-  forceFlush(always: boolean): void
-}
-
-function domObserverOf({ view }: Editor): DomObserver {
-  return (view as unknown as { domObserver: DomObserver }).domObserver
-}
-
-/**
  * The engine listens to the selection of the document, and begins anew when the page gets the focus, or when something
  * in it changes, such as a picture that has loaded. What it has for selected pictures and formulas it would leave there
  * when the view goes, with the whole editor and its text.
  */
 function stopFollowingSelection(editor: Editor): void {
   const { view } = editor
-  domObserverOf(editor).stop()
+  domObserverOf(view).stop()
   const { domSel, input } = view as unknown as {
     domSel: { destroy(): void }
     input: { hideSelectionGuard: (() => void) | null }

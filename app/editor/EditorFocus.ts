@@ -37,7 +37,7 @@ export class EditorFocus {
    */
   restoreCaret(position: number): void {
     this.utils.setLastFocusPosition(position)
-    if (position > 0) this.utils.offerFocus(position, false)
+    if (position > 0) this.utils.offerFocus(position)
   }
 
   focusHandler = (position?: number): void => {

@@ -11,6 +11,7 @@ import { EditorAssistantActions } from './assistant/EditorAssistantActions'
 import type { EditorContext } from './EditorContext'
 import { findHeading } from './links/findHeading'
 import { placeBelowLabel, placeForNotes } from './placeBelowLabel'
+import { showCaret, showPlace } from './showPlace'
 
 /** "above": where a line can be written above the first block, if that is no text. Anything else is as "start". */
 export type FocusTarget = number | 'above' | 'start' | 'end'
@@ -52,40 +53,40 @@ export class EditorUtils {
    * For a focus that the person did not ask for, such as when a page has finished loading. Somebody who is writing
    * elsewhere is not interrupted (`mayTakeFocus`).
    */
-  offerFocus(target: FocusTarget, mayScroll = true): void {
+  offerFocus(target: FocusTarget): void {
     if (!this.mayAct) return
     this.context.nextTick(() => {
-      if (!this.editor.isDestroyed && mayTakeFocus(this.editor.view.dom)) this.focusNow(target, mayScroll)
+      if (!this.editor.isDestroyed && mayTakeFocus(this.editor.view.dom)) this.focusNow(target)
     })
   }
 
-  focusNow(target: FocusTarget, mayScroll = true): void {
+  /** The page stays where it is scrolled. */
+  focusNow(target: FocusTarget): void {
     const { doc } = this.editor.state
-    if (target === 'end') return this.select(Selection.atEnd(doc), mayScroll)
-    if (target === 'above') return this.focusAbove(mayScroll)
+    if (target === 'end') return this.select(Selection.atEnd(doc))
+    if (target === 'above') return this.focusAbove()
     const belowLabel = target === 'start' ? placeBelowLabel(doc) : null
-    if (belowLabel) return this.select(belowLabel, mayScroll)
+    if (belowLabel) return this.select(belowLabel)
 
     const position = target === 'start' ? 0 : Math.min(target, doc.content.size)
     const node = doc.nodeAt(position)
     const hasText = !node || !nodesWithoutText.includes(node.type.name)
-    if (!hasText) return this.select(NodeSelection.create(doc, position), mayScroll)
-    if (target !== 'start') return this.select(Selection.near(doc.resolve(position)), mayScroll && node !== null)
-    this.select(Selection.near(doc.resolve(1)), mayScroll)
+    if (!hasText) return this.select(NodeSelection.create(doc, position))
+    if (target !== 'start') return this.select(Selection.near(doc.resolve(position)))
+    this.select(Selection.near(doc.resolve(1)))
     // The text of a link or code at the start of the page stays as it is.
     this.editor.view.dispatch(this.editor.state.tr.setStoredMarks([]))
   }
 
-  private focusAbove(mayScroll: boolean): void {
+  private focusAbove(): void {
     const above = caretBetweenBlocks(this.editor.state.doc.resolve(0), 1)
-    if (above instanceof GapCursor) this.select(above, mayScroll)
-    else this.focusNow('start', mayScroll)
+    if (above instanceof GapCursor) this.select(above)
+    else this.focusNow('start')
   }
 
-  private select(selection: Selection, shouldScroll = true): void {
+  private select(selection: Selection): void {
     const { state, view } = this.editor
-    const transaction = state.tr.setSelection(selection)
-    view.dispatch(shouldScroll ? transaction.scrollIntoView() : transaction)
+    view.dispatch(state.tr.setSelection(selection))
     view.focus()
   }
 
@@ -104,29 +105,26 @@ export class EditorUtils {
    * can also be that of a heading: then the caret goes to the line below. Or it is what a link names: "#next-steps".
    */
   focusTask(taskId: string): void {
-    if (!this.isInActiveTab) return
+    if (!this.mayAct) return
     if (taskId.startsWith('#')) return this.focusHeading(taskId)
-    if (taskId === NOTES_HEADING) return this.select(placeForNotes(this.editor.state.doc))
     const { doc } = this.editor.state
     const position = this.findTaskPosById(taskId)
-    if (position !== null) this.select(Selection.near(doc.resolve(position + doc.nodeAt(position)!.nodeSize - 1), -1))
+    if (taskId === NOTES_HEADING) this.select(placeForNotes(doc))
+    else if (position === null) return
+    else this.select(Selection.near(doc.resolve(position + doc.nodeAt(position)!.nodeSize - 1), -1))
+    showCaret(this.editor.view)
   }
 
   focusHeading(id: string): void {
     if (!id || id === 'title') return
     const position = id.startsWith('#') ? findHeading(this.editor.state.doc, id) : this.findTaskPosById(id)
-    if (position !== null) this.scrollToTop(position)
     // On a phone the keyboard would cover half of what was looked for.
-    if (!this.context.services.utils.isMobile) this.focusNow(position || 'start')
-  }
-
-  private scrollToTop(position: number): void {
-    const { dom } = this.editor.view
-    const heading = this.editor.view.nodeDOM(position)
-    const wrapper = dom.closest('#editor-wrapper')
-    if (!wrapper || !(heading instanceof HTMLElement)) return
-    // To the pixel: if more were seen, a picture above that has yet to load could push the heading out of sight.
-    wrapper.scrollTop += heading.getBoundingClientRect().top - wrapper.getBoundingClientRect().top
+    if (!this.context.services.utils.isMobile) {
+      this.focusNow(position || 'start')
+      showCaret(this.editor.view)
+    }
+    const heading = position === null ? null : this.editor.view.nodeDOM(position)
+    if (heading instanceof HTMLElement) showPlace(heading, { isAtTop: true })
   }
 
   setLastFocusPosition(position: number): void {

@@ -1,7 +1,7 @@
 import { Extension } from '@tiptap/core'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { clamp } from 'lodash-es'
-import { scrollerOf } from './scrollIntoMiddle'
+import { scrollerOf } from './showPlace'
 
 /** Pixels per millisecond: right beyond the edge, and how much more for each pixel further out. */
 const SLOWEST = 2

@@ -24,7 +24,6 @@ import { createBlockKatex, createInlineKatex } from './embeds/math/katexNodes'
 import { createMermaid } from './embeds/mermaid/createMermaid'
 import { SelectedEmbeds } from './embeds/SelectedEmbeds'
 import { createYoutube } from './embeds/video/createYoutube'
-import { FoundWord } from './find/FoundWord'
 import { Search } from './find/Search'
 import { OthersLines } from './history/OthersLines'
 import { OwnStep } from './history/OwnStep'
@@ -115,7 +114,7 @@ full(createLinearSearch)
 full(createLinearLink)
 full(context => [createLabelSuggestions(context), createLabelDecoration(context)])
 full(context => (context.services.utils.isMobile ? [] : createTaskDateSuggestions(context)))
-full(() => [Search, FoundWord])
+full(() => [Search])
 full(createReplacedText)
 basic(() => [OwnStep, UndoInPlace, UndoInText])
 basic(context => [KeysInSight, createKeyUpHandler(context)])

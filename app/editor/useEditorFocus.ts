@@ -25,11 +25,11 @@ export function useEditorFocus(controller: ShallowRef<EditorController | null>, 
   const lastPosition = (otherwise: 'start' | 'end') => controller.value?.lastFocusPosition || otherwise
 
   /** Puts the caret where it was, or into the title of a page that has none yet and was not written in. */
-  function enter(otherwise: 'start' | 'end', mayScroll: boolean): void {
+  function enter(otherwise: 'start' | 'end'): void {
     const { context, lastFocusPosition, utils } = controller.value!
     const page = pageOfTab(context.documentId ?? '')
     if (page && isNameless(page) && !lastFocusPosition) events.emit(`focus-title-${tabId}`, 'end')
-    else utils.focusNow(lastPosition(otherwise), mayScroll)
+    else utils.focusNow(lastPosition(otherwise))
   }
 
   onBeforeUnmount(
@@ -37,7 +37,7 @@ export function useEditorFocus(controller: ShallowRef<EditorController | null>, 
       element: () => controller.value?.editor.view.dom,
       isShown: () => isActive.value,
       isEditable,
-      focus: () => enter('start', false),
+      focus: () => enter('start'),
       goOn: () => controller.value?.editor.view.focus(),
     }),
   )
@@ -45,7 +45,7 @@ export function useEditorFocus(controller: ShallowRef<EditorController | null>, 
   watch(isActive, async active => {
     await nextTick()
     if (!active) controller.value?.focus.blurEditor()
-    else if (!isTextLeft.value && isEditable() && mayTakeFocus(controller.value!.editor.view.dom)) enter('end', true)
+    else if (!isTextLeft.value && isEditable() && mayTakeFocus(controller.value!.editor.view.dom)) enter('end')
   })
 
   /** Whether the editor had the focus when the menu or dialog opened. If not, the focus returns to where it was. */
@@ -56,7 +56,7 @@ export function useEditorFocus(controller: ShallowRef<EditorController | null>, 
       if (isCovered) {
         hadFocus = controller.value?.focus.isInUse ?? false
         if (hadFocus && !utils.isMobile) controller.value?.focus.blurEditor()
-      } else if (hadFocus && !isTextLeft.value) controller.value?.utils.offerFocus(lastPosition('start'), false)
+      } else if (hadFocus && !isTextLeft.value) controller.value?.utils.offerFocus(lastPosition('start'))
     },
   )
 

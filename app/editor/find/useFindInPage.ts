@@ -3,8 +3,10 @@ import { inject, onBeforeUnmount, watch, type ShallowRef } from 'vue'
 import { useServices } from '@/services'
 import { TabInjectionKeys } from '@/shell/tabs/injectionKeys'
 import type { EditorController } from '../EditorController'
+import { isInSight } from '../keyboard/KeysInSight'
 import { shownText } from './findMatches'
 import { searchStateOf } from './Search'
+import { showLitWord } from './showLitWord'
 import { closedFind, useFindState } from './useFindState'
 
 /** Connects the search bar with the editor: searches, selects the next match and reports the number of matches. */
@@ -27,11 +29,7 @@ export function useFindInPage(controller: ShallowRef<EditorController | null>, p
   function showSelected({ state, view }: Editor): void {
     if (!find.value.searchOpen) return
     changeFind({ selectedNodePosition: searchStateOf(state).selected ?? null })
-    const match = view.dom.querySelector('.search-result-selected')
-    const shown = view.dom.closest('#editor-wrapper')?.getBoundingClientRect()
-    if (!match || !shown) return
-    const { top, bottom } = match.getBoundingClientRect()
-    match.scrollIntoView({ block: top < shown.top || bottom > shown.bottom ? 'center' : 'nearest' })
+    showLitWord(view)
   }
 
   function searchForSelection({ state: { doc, selection } }: Editor): void {
@@ -44,6 +42,8 @@ export function useFindInPage(controller: ShallowRef<EditorController | null>, p
     if (!selected) return controller.value?.utils.focusEditor(controller.value.lastFocusPosition || 'start')
     editor.commands.showFound([selected])
     editor.view.focus()
+    // It stays in sight while pictures load, but nobody who has read on is led back.
+    if (isInSight(editor.view)) showLitWord(editor.view)
   }
 
   function closeSearch(editor: Editor): void {

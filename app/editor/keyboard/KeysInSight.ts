@@ -4,7 +4,8 @@ import type { EditorView } from '@tiptap/pm/view'
 import { clamp } from 'lodash-es'
 import { hasModifier } from '@/ui/focus/fields'
 import { scrollByKey } from '@/ui/focus/scrollByKey'
-import { scrollerOf } from '../scrollIntoMiddle'
+import { readCaret } from '../readCaret'
+import { scrollerOf, showCaret } from '../showPlace'
 
 /** Pixels at the edge of what is seen, where a line may be cut off. */
 const EDGE = 30
@@ -24,8 +25,8 @@ export const KeysInSight = Extension.create({
       key: new PluginKey('keysInSight'),
       props: {
         handleKeyDown(view, event) {
-          // The browser would not scroll where the caret is at that end already.
-          if (leadsToEnd(event) && !isInSight(view)) view.dispatch(view.state.tr.scrollIntoView())
+          // Where the caret is at that end already, the browser would not scroll.
+          if (leadsToEnd(event)) setTimeout(() => showMovedCaret(view))
           if (event.shiftKey || hasModifier(event)) return false
           if (/^Page(?:Up|Down)$/.test(event.key)) return turnPage(view, event)
           return /^Arrow(?:Up|Down)$/.test(event.key) && !isInSight(view) && goOnInSight(view, event)
@@ -34,6 +35,11 @@ export const KeysInSight = Extension.create({
     }),
   ],
 })
+
+function showMovedCaret(view: EditorView): void {
+  readCaret(view)
+  showCaret(view)
+}
 
 /** On a Mac, the arrows with Cmd do so. */
 function leadsToEnd({ key, metaKey }: KeyboardEvent): boolean {
@@ -60,7 +66,7 @@ function caretPointOf(view: EditorView) {
   return { x: left, y: (top + bottom) / 2 }
 }
 
-function isInSight(view: EditorView): boolean {
+export function isInSight(view: EditorView): boolean {
   const { from, to } = view.state.selection
   const { top, bottom } = scrollerOf(view.dom).getBoundingClientRect()
   return view.coordsAtPos(from).top < bottom && view.coordsAtPos(to).bottom > top

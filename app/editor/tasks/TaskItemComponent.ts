@@ -1,11 +1,9 @@
-import type { Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import type { NodeView, ViewMutationRecord } from '@tiptap/pm/view'
 import type { AppEventBus } from '@/bus/AppEventBus'
 import { InterfaceArrowsReload2Alternate } from '@/ui/icons'
 import { createElement } from '../createElement'
 import { iconElement } from '../iconElement'
-import { scrollIntoMiddle } from '../scrollIntoMiddle'
 import { TaskCheckbox } from './TaskCheckbox'
 import { showTaskDate } from './taskDate'
 
@@ -14,10 +12,7 @@ const template = createElement(`
 `)
 const repeatingSign = iconElement(InterfaceArrowsReload2Alternate, 14)
 
-const SCROLL_DURATION = 100
-
 export interface TaskSurroundings {
-  editor: Editor
   events: AppEventBus
   toggle(taskId: string): void
   showDates(taskId: string, anchor: HTMLElement): void
@@ -66,18 +61,13 @@ export class TaskItemComponent implements NodeView {
 
   /** Two tabs can show the same page, so an id may occur twice in the window. Never look up an element by it. */
   private showIdentity(): void {
-    const { editor, events } = this.surroundings
-    const { id } = this
+    const { id, surroundings } = this
     this.dom.id = id
     this.contentDOM.id = id
     this.stopListening()
-    const stops = [
-      events.on(`focus-task:${id}`, () => {
-        scrollIntoMiddle(this.contentDOM, SCROLL_DURATION, () => editor.commands.focusEnd(id))
-      }),
-      events.on(`task-mobile-dropdown-${id}`, () => this.surroundings.showDates(id, this.contentDOM)),
-    ]
-    this.stopListening = () => stops.forEach(stop => stop())
+    this.stopListening = surroundings.events.on(`task-mobile-dropdown-${id}`, () => {
+      surroundings.showDates(id, this.contentDOM)
+    })
   }
 
   /** Updates the date, if there is one. `showTaskDates` adds and removes its element. */

@@ -23,7 +23,6 @@ export function createTaskViews(
 
   return ({ node, editor }) => {
     const view = new TaskItemComponent(node, {
-      editor,
       events,
       toggle: id => actions.toggle(editor, id),
       showDates: (id, anchor) => actions.showDates(editor, id, anchor),

@@ -44,7 +44,7 @@ export async function showTaskOnMobile(services: AppServices, task: Task): Promi
   if (page.dailyDoc) {
     await router.push('/')
     useDailyDocStore().setFromString(page.dailyDoc)
-    setTimeout(() => events.emit(`focus-task:${focus}`), FOCUS_DELAY)
+    setTimeout(() => events.emit('focus-task', focus), FOCUS_DELAY)
     return
   }
   await utils.navigation.openPageOnMobile(page.id, { focus })

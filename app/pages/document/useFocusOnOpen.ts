@@ -3,7 +3,7 @@ import type { EditorHandle } from '@/editor/EditorHandle'
 import { useServices } from '@/services'
 import type { Document } from '@/shared/records'
 import { TabInjectionKeys } from '@/shell/tabs/injectionKeys'
-import { caretOf, PAGE_SCROLL } from '@/shell/tabs/scrollPositions'
+import { caretOf } from '@/shell/tabs/scrollPositions'
 import { isNameless } from '@/shell/tabs/tabTitle'
 import { useDocumentStore } from '@/store'
 import { mayTakeFocus } from '@/ui/focus/writing'
@@ -32,7 +32,7 @@ export function useFocusOnOpen(editor: PageEditor, page: ComputedRef<Document>, 
     // A page with a name gets the caret into its text. In the title, the next letters would change the name and its
     // file.
     if (isNameless(page.value)) events.emit(`focus-title-${tabId}`, 'end')
-    else if (!tabData.value.focus) editor.value?.editor?.utils.offerFocus('start', !getScrollPosition(PAGE_SCROLL))
+    else if (!tabData.value.focus) editor.value?.editor?.utils.offerFocus('start')
   }
 
   /** A task is asked for when its page is opened, and again while the page is open. */

@@ -1,6 +1,7 @@
 import { debounce } from 'lodash-es'
 import { inject, onBeforeUnmount, watch, type ShallowRef } from 'vue'
 import type { EditorHandle } from '@/editor/EditorHandle'
+import { showPlace } from '@/editor/showPlace'
 import { TabInjectionKeys } from '@/shell/tabs/injectionKeys'
 import { heightOf, placeAt } from './placeInText'
 
@@ -38,8 +39,8 @@ export function useReadingPlace(editor: Readonly<ShallowRef<EditorHandle | null>
       const place = getScrollPosition(PLACE)
       if (place) scroller.scrollTop += heightOf(view, place) - area.top
       else if (place === undefined && shown.lastFocusPosition) {
-        const caret = view.coordsAtPos(Math.min(shown.lastFocusPosition, view.state.doc.content.size))
-        if (caret.bottom > area.bottom) scroller.scrollTop += caret.top - (area.top + area.bottom) / 2
+        const caret = () => Math.min(shown.lastFocusPosition, view.state.doc.content.size)
+        showPlace(view.dom, { measure: () => view.coordsAtPos(caret()) })
       }
 
       scroller.addEventListener('scroll', keepPlace, { passive: true })

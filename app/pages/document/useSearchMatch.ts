@@ -1,11 +1,8 @@
 import { inject, nextTick, watch, type ShallowRef } from 'vue'
 import type { EditorHandle } from '@/editor/EditorHandle'
-import { findWordsInLine } from '@/editor/find/findWordsInLine'
-import { scrollIntoMiddle } from '@/editor/scrollIntoMiddle'
+import { showFoundWords } from '@/editor/find/showFoundWords'
 import { TabInjectionKeys } from '@/shell/tabs/injectionKeys'
-
-const SCROLL_DURATION = 250
-const SHOW_DELAY = 400
+import { mayTakeFocus } from '@/ui/focus/writing'
 
 /** A page that was found by words in its text opens at them. */
 export function useSearchMatch(editor: Readonly<ShallowRef<EditorHandle | null>>): void {
@@ -15,19 +12,9 @@ export function useSearchMatch(editor: Readonly<ShallowRef<EditorHandle | null>>
   async function showMatch(terms: readonly string[]): Promise<void> {
     await nextTick()
     const shown = editor.value?.editorInstance
-    const words = shown ? findWordsInLine(shown.state.doc, terms) : []
-    if (!shown || !words[0]) return
-
+    if (!shown || !showFoundWords(shown, terms)) return
     updateTabData({ found: null })
-    const { from } = words[0]
-    const { doc, selection } = shown.state
-    const measure = () => shown.view.coordsAtPos(Math.min(from, shown.state.doc.content.size))
-    scrollIntoMiddle(shown.view.dom, SCROLL_DURATION, () => {}, measure)
-    setTimeout(() => {
-      // The person has begun to write, and must not be led elsewhere.
-      if (shown.isDestroyed || shown.state.doc !== doc || !shown.state.selection.eq(selection)) return
-      shown.commands.showFound(words)
-    }, SHOW_DELAY)
+    if (mayTakeFocus(shown.view.dom)) shown.view.focus()
   }
 
   watch(

@@ -62,7 +62,7 @@ export async function openSearchRow(
 }
 
 /** A page that was found by its text opens at the words that its excerpt marks. */
-function placeInText({ match = {}, highlights }: SearchRow): TabData {
+export function placeInText({ match = {}, highlights }: SearchRow): { found?: string[] } {
   const marked = highlights?.content?.flatMap(({ highlight, text }) => (highlight ? text.toLowerCase() : [])) ?? []
   const [first] = marked
   if (!first) return {}
