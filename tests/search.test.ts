@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { addDays } from 'date-fns'
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { dailyDocTitleFromDate } from '@/shared/dates'
+import { dailyDocTitleFromDate, toDayKey } from '@/shared/dates'
 import { eventually } from './harness/eventually'
 import { exposeServices } from './harness/exposeServices'
 import { openFirstVault } from './harness/openFirstVault'
@@ -11,6 +11,7 @@ import { pressTogether } from './harness/pressTogether'
 import { type Application, startApplication } from './harness/startApplication'
 
 const folders = ['One', 'Two', 'Three', 'Four', 'Five', 'Six', 'Seven']
+const nextWeek = addDays(new Date(), 7)
 let application: Application
 let page: Page
 
@@ -20,6 +21,7 @@ beforeAll(async () => {
     files: {
       'Garden/Weekly planning.md': `Sow the beans #outdoors\n\n${filler}A **hedgehog** sleeps here.\n\n${filler}`,
       '旅行.md': '明日は東京都庁へ行きます。',
+      [`My Day/${toDayKey(nextWeek)}.md`]: `${filler}A badger digs`,
       'Links.md': '',
       ...Object.fromEntries(folders.map(folder => [`${folder}/Canvas.md`, ''])),
       'Draft.md': '---\ntags: [rough]\n---\nFirst thoughts',
@@ -106,6 +108,12 @@ test('a day is reached by its name, and a page is made of what is not found', as
 
 test('the full search takes the text of the bar, and a hit opens at its match', async () => {
   await expectFound('texts', '都庁', ['旅行'])
+  await search('texts', 'badger')
+  await page.locator('.excerpt ::-p-text(badger)').click()
+  await expectShown(`My Day - ${dailyDocTitleFromDate(nextWeek)}`)
+  await page.keyboard.type('s')
+  await page.waitForSelector('.ProseMirror ::-p-text(A badgers digs)')
+
   await search('bar', 'hedge')
   await page.locator('::-p-text(Open full search)').click()
   await eventually(async () => expect((await textsOf('.excerpt'))[0]).toContain('A hedgehog sleeps'))
