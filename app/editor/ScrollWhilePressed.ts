@@ -1,6 +1,7 @@
 import { Extension } from '@tiptap/core'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
-import { clamp } from 'lodash-es'
+import type { EditorView } from '@tiptap/pm/view'
+import { clamp, noop, once } from 'lodash-es'
 import { scrollerOf } from './showPlace'
 
 /** Pixels per millisecond: right beyond the edge, and how much more for each pixel further out. */
@@ -20,16 +21,23 @@ export const ScrollWhilePressed = Extension.create({
   addProseMirrorPlugins() {
     /** Aborted once the button is up. */
     let press: AbortSignal | undefined
+    let stayUnderPointer = noop
     return [
       new Plugin({
         key: new PluginKey('scrollWhilePressed'),
         props: {
-          handleScrollToSelection: () => press?.aborted === false,
+          handleScrollToSelection() {
+            if (press?.aborted !== false) return false
+            stayUnderPointer()
+            return true
+          },
           handleDOMEvents: {
-            mousedown({ dom }, { button, target }) {
+            mousedown(view, event) {
+              if (event.button !== 0) return
+              const target = event.target as Element
               // A selection that begins in a table stays there.
-              const table = (target as Element).closest<HTMLElement>('table')
-              if (button === 0) press = followPointer(table ?? dom, (target as Element).closest('pre'))
+              press = followPointer(target.closest<HTMLElement>('table') ?? view.dom, target.closest('pre'))
+              stayUnderPointer = holdLine(view, event)
             },
           },
         },
@@ -37,6 +45,18 @@ export const ScrollWhilePressed = Extension.create({
     ]
   },
 })
+
+/**
+ * When the caret leaves an empty line, the engine can draw the lines below that anew. The browser then loses the place to
+ * which the page is scrolled, and the second click would hit another word.
+ */
+function holdLine(view: EditorView, { clientX: left, clientY: top }: MouseEvent): () => void {
+  const position = view.posAtCoords({ left, top })?.pos
+  if (position === undefined) return noop
+  const heightOfLine = () => view.coordsAtPos(position).top
+  const height = heightOfLine()
+  return once(() => void (scrollerOf(view.dom).scrollTop += heightOfLine() - height))
+}
 
 /** Scrolls no further than to the end of this text, and sideways the code in which the press was. */
 function followPointer(text: HTMLElement, code: Element | null): AbortSignal {
