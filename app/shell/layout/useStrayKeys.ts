@@ -2,7 +2,7 @@ import { onBeforeUnmount, onMounted } from 'vue'
 import { useServices } from '@/services'
 import { TabType } from '@/shared/constants'
 import type { Tab } from '@/shared/records'
-import { useTabsStore } from '@/store'
+import { useDocumentStore, useTabsStore } from '@/store'
 import { hasModifier, isWriting } from '@/ui/focus/fields'
 import { giveToText } from '@/ui/focus/heldKeys'
 import { scrollByKey } from '@/ui/focus/scrollByKey'
@@ -14,8 +14,8 @@ import { pressesFocusedControl } from '../shortcuts/focusedControl'
  * takes nothing, and for keys without a letter, the page is scrolled.
  */
 export function useStrayKeys(): void {
-  const { tabs } = useServices()
-  expectText(() => willHaveText(tabs.activeTab()))
+  const { encryption, tabs } = useServices()
+  expectText(() => !encryption.isVaultLocked && willHaveText(tabs.activeTab()))
 
   function catchKey(event: KeyboardEvent): void {
     if (event.defaultPrevented || event.isComposing || hasModifier(event) || isWriting()) return
@@ -33,6 +33,8 @@ export function useStrayKeys(): void {
   onBeforeUnmount(() => window.removeEventListener('keydown', catchKey))
 }
 
+/** An import that fails removes the pages whose texts it has not brought. */
 function willHaveText(tab: Tab | null): boolean {
-  return tab?.type === TabType.DOCUMENT || tab?.type === TabType.MY_DAY
+  if (tab?.type === TabType.DOCUMENT) return !useDocumentStore().isRemoved(tab.entityId)
+  return tab?.type === TabType.MY_DAY
 }
