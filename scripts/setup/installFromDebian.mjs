@@ -25,8 +25,8 @@ async function runInTurn(...args) {
   }
 }
 
-/** It tells hundreds of lines; they matter only when it fails, and are read then, so they are in English. */
+/** It tells hundreds of lines; they matter only when it fails. They are read then, and only "C" makes them English everywhere. */
 function runQuietly(...args) {
-  const env = { ...process.env, LC_ALL: 'C.UTF-8', DEBIAN_FRONTEND: 'noninteractive' }
+  const env = { ...process.env, LC_ALL: 'C', DEBIAN_FRONTEND: 'noninteractive' }
   return promisify(execFile)('apt-get', ['-qq', ...args], { env, maxBuffer: Infinity })
 }

@@ -31,6 +31,7 @@ test.skipIf(!mayInstall)('while the system installs something else, velnor waits
     `Dir::State "${folder}"; Dir::State::status "${folder}/status"; Dir::Cache "${folder}"; Dir::Etc "${folder}";`,
   )
   vi.stubEnv('APT_CONFIG', config)
+  vi.stubEnv('LANGUAGE', 'de')
 
   const other = spawn('perl', ['-e', holdLocks, join(folder, 'lists/lock'), join(folder, 'lock-frontend')])
   await once(other.stdout, 'data')
