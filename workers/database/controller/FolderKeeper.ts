@@ -1,7 +1,7 @@
 import { groupBy } from 'lodash-es'
 import { CloudVaultState } from '@/shared/constants'
 import type { LocalConflict, Vault } from '@/shared/records'
-import { KeyedQueue } from '@/shared/timing'
+import { atMost, KeyedQueue } from '@/shared/timing'
 import type { WatchEvent } from '@/shared/vaultFolder'
 import type { WorkerContext } from '../context'
 import type { VaultDatabase } from '../databases/VaultDatabase'
@@ -19,6 +19,9 @@ const MANY = 50
 
 /** Milliseconds. On a slow line the files count before the cloud has answered. */
 const LONGEST_HEARING = 2000
+
+/** Milliseconds. A drive may not answer. Then it counts whether the folder was there before. */
+const LONGEST_LOOK = 500
 
 /** Keeps the vaults' databases and their folders on disk in step, in both directions. */
 export class FolderKeeper {
@@ -53,10 +56,7 @@ export class FolderKeeper {
    * is made anew here.
    */
   private async hearCloud({ vault, sync }: VaultDatabase): Promise<void> {
-    if (vault.type !== 'remote') return
-    let timer: ReturnType<typeof setTimeout> | undefined
-    const isTooLate = new Promise<void>(resolve => (timer = setTimeout(resolve, LONGEST_HEARING)))
-    await Promise.race([sync.fetchNow(), isTooLate]).finally(() => clearTimeout(timer))
+    if (vault.type === 'remote') await atMost(LONGEST_HEARING, sync.fetchNow())
   }
 
   /** The first load of a whole folder. */
@@ -132,7 +132,9 @@ export class FolderKeeper {
     const { Vaults, vaults } = this.context.$deviceService
     for (const vault of await Vaults.list('')) {
       const { id, filepath } = vault
-      if (!filepath || (await vaults.isLocked(id)) || (await this.lookForFolder(vault))) continue
+      if (!filepath || (await vaults.isLocked(id))) continue
+      await atMost(LONGEST_LOOK, this.lookForFolder(vault))
+      if (!this.awayIds.has(id)) continue
       const database = await vaults.require(id)
       await database.started
       if (!(await vaults.inTurn(id, () => followFolder(this.context, id, path)))) continue

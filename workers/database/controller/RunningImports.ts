@@ -1,3 +1,5 @@
+import { atMost } from '@/shared/timing'
+
 /** Milliseconds. A folder on a slow disk is waited for no longer. */
 const LONGEST_WAIT = 10_000
 
@@ -49,9 +51,7 @@ export class RunningImports {
    */
   async whenNamed(): Promise<void> {
     if (this.naming.size === 0 || !this.areNamesWanted) return
-    let timer: ReturnType<typeof setTimeout> | undefined
-    const isTooLate = new Promise<void>(resolve => (timer = setTimeout(resolve, LONGEST_WAIT)))
-    await Promise.race([Promise.all(this.naming), isTooLate]).finally(() => clearTimeout(timer))
+    await atMost(LONGEST_WAIT, Promise.all(this.naming))
   }
 
   private tell(): void {

@@ -1,3 +1,4 @@
+import { maxBy } from 'lodash-es'
 import { TOLD_TO_ALL, type Vault } from '@/shared/records'
 import { OWED_WRITES, type OwedWrite } from '../base/files/owedWrites'
 import { pathOf, type CommonFields } from '../base/Fields'
@@ -59,17 +60,19 @@ function goAlong(context: WorkerContext, vaultId: string, move: FolderMove): Pro
  * older. In a copy from before that one is older or missing, and so it is where a template was copied once more.
  */
 async function isMoved(context: WorkerContext, vaultId: string, { from, to }: FolderMove): Promise<boolean> {
-  const entries = (await new DeviceLoader(context).listDir(to)) ?? []
-  const times = new Map(entries.map(({ filepath, updatedAt = '' }) => [filepath, Date.parse(updatedAt)]))
+  const loader = new DeviceLoader(context)
   const written = await listWritten(context, vaultId)
-  const last = Math.max(...written.map(writtenAt))
-  const files = written.map(file => {
-    const path = to + file.filepath?.slice(from.length)
-    return { isLast: writtenAt(file) === last, age: writtenAt(file) - (times.get(path) ?? NaN) }
-  })
-  const same = files.filter(({ age }) => Math.abs(age) < ROUNDING)
-  const isAnyOlder = files.some(({ age }) => age >= ROUNDING)
-  return same.length > files.length / 2 && same.some(({ isLast }) => isLast) && !isAnyOlder
+  const last = maxBy(written, writtenAt)
+  const placeOf = ({ filepath }: FileState) => to + filepath!.slice(from.length)
+  // Nearly every other folder is known by this, and need not be listed.
+  if (!last || !(await loader.exists(placeOf(last)))) return false
+
+  const entries = (await loader.listDir(to)) ?? []
+  const times = new Map(entries.map(({ filepath, updatedAt = '' }) => [filepath, Date.parse(updatedAt)]))
+  const ageOf = (file: FileState) => writtenAt(file) - (times.get(placeOf(file)) ?? NaN)
+  const same = written.filter(file => Math.abs(ageOf(file)) < ROUNDING)
+  const isAnyOlder = written.some(file => ageOf(file) >= ROUNDING)
+  return same.length > written.length / 2 && same.includes(last) && !isAnyOlder
 }
 
 /**

@@ -97,6 +97,14 @@ test.each<Case>([
   expect(await application.window.list('', 'vaults')).toMatchObject([{ filepath: place() }])
 })
 
+test('a vault on a drive that does not answer holds up no other folder', async () => {
+  await application.window.createVault({ id: 'silent', filepath: '/silent' })
+  const exists = (vault: { id: string }) => (vault.id === 'silent' ? unending : disk.ask['vault:exists'](vault))
+  application.window.answers['deviceService vault:exists'] = exists
+  renameSync(disk.path, place())
+  expect(await open(place())).toBe(disk.id)
+})
+
 test('a vault is known by its files also when all of them went before the folder', async () => {
   const before = await places()
   copy()
