@@ -25,9 +25,6 @@ export interface AppEvents extends WorkerEvents {
   [findInTab: `documentSearch:${string}`]: []
   'mermaid:enter': []
   'heading:click': [heading: { id: string }]
-  /** The phone shows these places in its page as soon as that has its text. */
-  'focus-task': [id: string]
-  'focus-words': [terms: readonly string[]]
   [taskId: `task-mobile-dropdown-${string}`]: []
 
   // Editors answer these for a worker that asks. The window itself sends none of them.

@@ -1,10 +1,9 @@
-import type { LocationQueryRaw } from 'vue-router'
 import type { AppServices } from '@/services'
 import { TabType } from '@/shared/constants'
 import { toDayKey } from '@/shared/dates'
 import type { Document, Tab } from '@/shared/records'
 import { namedModals } from '@/ui/namedScreens'
-import { useDocumentStore, useTabsStore } from '@/store'
+import { useDocumentStore, useMobileStore, useTabsStore, type Goal } from '@/store'
 import type { TrackingActionSource } from '@/tracking'
 
 const SETTINGS_MODAL = 'settings-modal'
@@ -48,10 +47,11 @@ export class NavigationUtils {
   }
 
   /** A phone has no tabs. Every screen of it knows its depth by the `level` in its address. */
-  async openPageOnMobile(pageId: string, query: LocationQueryRaw = {}): Promise<void> {
+  async openPageOnMobile(pageId: string, place?: Goal['place']): Promise<void> {
     const { router } = this.services
     const level = (Number(router.currentRoute.value.query.level) || 0) + 1
-    await router.push({ path: `/mobile/documents/${pageId}`, query: { level, ...query } })
+    useMobileStore().setGoal({ pageId, place })
+    await router.push({ path: `/mobile/documents/${pageId}`, query: { level } })
   }
 
   /** Leaves the application: for the system's browser, or for another tab of this one. */

@@ -16,7 +16,7 @@ export async function openLinkedPage(services: AppServices, page: Document, open
   const { entities, tabs, utils } = services
   const { event, options, data } = opening
   if (utils.isMobile) {
-    return utils.navigation.openPageOnMobile(page.id, typeof data?.focus === 'string' ? { focus: data.focus } : {})
+    return utils.navigation.openPageOnMobile(page.id, typeof data?.focus === 'string' ? data.focus : undefined)
   }
   if (page.dailyDoc) {
     return entities.myDay.open({ event, data: { date: parseDayKey(page.dailyDoc), focus: data?.focus } }, options)

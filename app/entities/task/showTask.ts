@@ -3,7 +3,7 @@ import { TabType } from '@/shared/constants'
 import { parseDayKey } from '@/shared/dates'
 import { dateFromRecurringInstanceId } from '@/shared/dates/recurrence'
 import type { Document, Task } from '@/shared/records'
-import { useDailyDocStore, useDocumentStore } from '@/store'
+import { useDailyDocStore, useDocumentStore, useMobileStore } from '@/store'
 import { parentIdOf } from '@/store/tasks/TaskTables'
 
 /** Where a task is written. A single day of a repeating task is written nowhere: it leads to that task. */
@@ -32,20 +32,15 @@ export async function showTaskOnDesktop(services: AppServices, task: Task): Prom
   await tabs.openTab(tabs.createNewTabObject(page.id, TabType.DOCUMENT, { focus }))
 }
 
-const FOCUS_DELAY = 200
-
 export async function showTaskOnMobile(services: AppServices, task: Task): Promise<void> {
   const page = findTaskPage(task)
   if (!page) return
-  const { events, pane, router, utils } = services
-  const focus = parentIdOf(task.id)
+  const { pane, router, utils } = services
+  const place = parentIdOf(task.id)
   await pane.hideAll()
 
-  if (page.dailyDoc) {
-    await router.push('/')
-    useDailyDocStore().setFromString(page.dailyDoc)
-    setTimeout(() => events.emit('focus-task', focus), FOCUS_DELAY)
-    return
-  }
-  await utils.navigation.openPageOnMobile(page.id, { focus })
+  if (!page.dailyDoc) return utils.navigation.openPageOnMobile(page.id, place)
+  useMobileStore().setGoal({ pageId: page.id, place })
+  useDailyDocStore().setFromString(page.dailyDoc)
+  await router.push('/')
 }
