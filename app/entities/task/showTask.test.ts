@@ -10,8 +10,9 @@ const taskOn = (id: string) =>
 
 test.each([
   { task: 'pill__2024-03-07', place: 'todo', focus: 'pill' },
-  // My Day shows what was typed in a day on its other days, too.
-  { task: 'water__2024-03-07', place: '2024-03-07', focus: 'water' },
+  // My Day shows what was typed in a day on its other days, too. Their texts have no place for the caret.
+  { task: 'water__2024-03-07', place: '2024-03-07', focus: null },
+  { task: 'water__2024-03-04', place: '2024-03-04', focus: 'water' },
   { task: 'water', place: '2024-03-04', focus: 'water' },
 ])('on the desktop $task leads to $place', async ({ task, place, focus }) => {
   const { services, database } = openTestWindow()

@@ -14,7 +14,7 @@ const taskOn = (id: string, rrule: string) =>
 const [pills] = findTasks(templateOfDay(taskOn('pills', ''), '2024-03-07'))
 
 test.each([
-  { occurrenceId: 'water__2024-03-07', shown: ['2024-03-07', 'water'] },
+  { occurrenceId: 'water__2024-03-07', shown: ['2024-03-07', null] },
   { occurrenceId: 'once', shown: ['2024-03-04', 'once'] },
   // Nobody has written in that day yet.
   { occurrenceId: pills!.id, shown: ['2024-03-07', pills!.id] },
