@@ -287,6 +287,15 @@ test('a page that nobody has opened tells its tasks, and has its text when someb
   expect(documents.byId('plan')?.content).toContain('kale')
 })
 
+test('a deleted page that comes back from the trash has its text', async () => {
+  const plan = storedPage('plan')
+  const { documents } = await openLargeHome('local', plan)
+  await documents.indexedDBDelete('plan')
+  expect(documents.byId('plan')).toBeNull()
+  documents.indexedDBUpdate([{ ...plan, found: findInPage(plan) }])
+  expect(await documents.textOf('plan')).toBe('<p>plan</p>')
+})
+
 test('a browser that has thrown its database away gets back what only it had, and no page without its text', async () => {
   const pages = ['opened', 'in the cloud', 'unsent'].map(id => storedPage(id))
   const { database, documents } = await openLargeHome('remote', ...pages)

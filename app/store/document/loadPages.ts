@@ -36,13 +36,16 @@ export function createPageLoading(services: AppServices, { pages, maps }: PageTa
   let latestLoad = 0
   /** Settles when the search knows the names of all pages that were stored when this was asked. */
   let naming: Promise<boolean> | null = null
-  /** Pages that were deleted since the vault was opened. A batch that was read before that must not bring them back. */
+  /** Pages that were deleted, and have not come back since. A batch that was read before that must not bring them. */
   const deletedIds = new Set<string>()
   /** Of these, the pages that are still shown, until their readers leave them. */
   const removedIds = shallowReactive(new Set<string>())
   /** Pages whose texts somebody has asked for. Where the database has none yet, it comes with the next news. */
   const wantedIds = new Set<string>()
-  pages.listen({ update: (previous, next) => !next && deletedIds.add(previous!.id), clear: () => {} })
+  pages.listen({
+    update: (previous, next) => (next ? deletedIds.delete(next.id) : deletedIds.add(previous!.id)),
+    clear: () => {},
+  })
 
   function cancelLoad(): void {
     latestLoad++
