@@ -6,6 +6,7 @@ import { boxOf } from './harness/boxOf'
 import { eventually } from './harness/eventually'
 import { exposeServices } from './harness/exposeServices'
 import { openFirstVault } from './harness/openFirstVault'
+import { pastePicture } from './harness/pastePicture'
 import { pressTogether } from './harness/pressTogether'
 import { type Application, startApplication } from './harness/startApplication'
 
@@ -19,7 +20,7 @@ const text = [...lines(0, 100), ...table, '![](tall.svg)', '## Below', ...lines(
 
 beforeAll(async () => {
   const tall = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="2500"><rect width="9" height="2500"/></svg>'
-  const titles = ['Opened', 'Clicked', 'Left', 'Archived', 'Sought', 'Chosen', 'Followed', 'Linked']
+  const titles = ['Opened', 'Clicked', 'Left', 'Archived', 'Sought', 'Chosen', 'Followed', 'Linked', 'Pasted']
   const pages = Object.fromEntries(titles.map(title => [`${title}.md`, text]))
   const links = 'See [[Followed]] and [[Linked#Below]]'
   const tasks = lines(0, 200).map(line => `- [ ] ${line}`)
@@ -174,6 +175,23 @@ async function lookFor(word: string): Promise<void> {
   await page.waitForSelector('.search-bar input:focus')
   await page.keyboard.type(word)
 }
+
+test('a picture that is pasted at the end of a long page is seen as a whole', async () => {
+  await find('Pasted')
+  await press('Control', 'End')
+  await page.keyboard.type('\n'.repeat(20))
+  // Whoever pastes with the keys begins with this one.
+  await press('Control')
+  await pastePicture(page, 300)
+  await eventually(async () => {
+    const [picture, area] = [
+      await boxOf(page, '.ProseMirror img[alt="moon.png"]'),
+      await boxOf(page, '#editor-wrapper'),
+    ]
+    expect(picture.height).toBe(300)
+    expect(Math.floor(picture.y + picture.height)).toBeLessThanOrEqual(area.y + area.height)
+  })
+})
 
 test('each word that is looked for in a page is seen, whether one clicks in between or not', async () => {
   await find('Sought')

@@ -6,12 +6,13 @@ export function isPicture({ type }: Node): boolean {
   return type.name === 'image' || type.name === 'imageComponent'
 }
 
-/** Puts pictures, and what was copied with them, in place of the selection. */
-export function insertPictures(transaction: Transaction, blocks: readonly Node[]): void {
+/** Puts pictures, and what was copied with them, in place of the selection. Returns the position of the last block. */
+export function insertPictures(transaction: Transaction, blocks: readonly Node[]): number | null {
   const { empty, $from } = transaction.selection
   const isAboveText = empty && $from.parentOffset === 0 && $from.parent.content.size > 0
-  insertBlocks(transaction, blocks)
+  const last = insertBlocks(transaction, blocks)
   if (!isAboveText) makeRoomForText(transaction)
+  return last
 }
 
 /** What is typed next belongs below a picture, and not to the text that comes there. */

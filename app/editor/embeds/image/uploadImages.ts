@@ -4,6 +4,7 @@ import { ImageComponent } from '@/shared/pageHtml'
 import { useDocumentStore, useImageStore, useVaultStore, type NewImage } from '@/store'
 import { PageHandle } from '../../content/PageHandle'
 import type { EditorContext } from '../../EditorContext'
+import { showPlace } from '../../showPlace'
 import { insertBlocks } from '../insertBlocks'
 import { acceptFiles, extensionOf } from './acceptFiles'
 import { insertPictures } from './insertPictures'
@@ -42,8 +43,12 @@ export function uploadImages(
     return type.create(image)
   })
   if (position === undefined) {
-    insertPictures(transaction, images)
-    transaction.scrollIntoView()
+    const last = insertPictures(transaction, images)
+    // It has no height before it is drawn, and would then be out of sight below.
+    context.nextTick(() => {
+      const picture = last === null ? null : context.editor()?.view.nodeDOM(last)
+      if (picture instanceof Element) showPlace(picture)
+    })
   } else {
     // Somebody who writes goes on where they were.
     const { selection, steps } = transaction
