@@ -149,10 +149,19 @@ test.each<[string, () => Promise<unknown>]>([
   expect(await seenLines()).toContainEqual(expect.stringMatching(/mine$/))
 })
 
-test('whoever has read on after a click comes back to where they read', async () => {
+async function lookFor(word: string): Promise<void> {
+  await press('Control', 'f')
+  await page.waitForSelector('.search-bar input:focus')
+  await page.keyboard.type(word)
+}
+
+test.each<[string, () => Promise<unknown>]>([
+  ['a click', () => page.mouse.click(600, 400)],
+  ['a search whose bar is still open', () => lookFor('line333')],
+])('whoever has read on after %s comes back to where they read', async (_act, act) => {
   await find('Clicked')
   await turnWheel(9000)
-  await page.mouse.click(600, 400)
+  await act()
   await turnWheel(-3000)
   const left = await scrolled()
   await find('Links')
@@ -169,12 +178,6 @@ test('a link brings its heading to the upper edge, where no picture above that l
   const { y } = await boxOf(page, '#editor-wrapper')
   await eventually(async () => expect((await boxOf(page, '.ProseMirror h2')).y).toBeCloseTo(y, 0))
 })
-
-async function lookFor(word: string): Promise<void> {
-  await press('Control', 'f')
-  await page.waitForSelector('.search-bar input:focus')
-  await page.keyboard.type(word)
-}
 
 test('a picture that is pasted at the end of a long page is seen as a whole', async () => {
   await find('Pasted')

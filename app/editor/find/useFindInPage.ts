@@ -15,8 +15,12 @@ export function useFindInPage(controller: ShallowRef<EditorController | null>, p
   const { find, changeFind, findEvent } = useFindState()
   const isInTab = inject(TabInjectionKeys.TAB_ID, null) !== null
 
-  function updateSearch(editor: Editor): void {
+  function markWords(editor: Editor): void {
     editor.commands.setSearchTerm(find.value.searchOpen ? find.value.searchTerm : '')
+  }
+
+  function updateSearch(editor: Editor): void {
+    markWords(editor)
     showSelected(editor)
   }
 
@@ -80,9 +84,12 @@ export function useFindInPage(controller: ShallowRef<EditorController | null>, p
   // show what was searched in another tab.
   watch(
     [controller, pageId],
-    withEditor(editor => {
-      if (find.value.searchOpen || searchStateOf(editor.state).searchTerm) updateSearch(editor)
-    }),
+    ([shown], [former]) => {
+      if (!shown || !(find.value.searchOpen || searchStateOf(shown.editor.state).searchTerm)) return
+      markWords(shown.editor)
+      // Another day is searched like the one before. Whoever comes back to a page reads on where they were.
+      if (former) showSelected(shown.editor)
+    },
     { flush: 'post' },
   )
 
