@@ -1,5 +1,6 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import type { Editor } from '@tiptap/core'
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { boxOf } from './harness/boxOf'
@@ -20,7 +21,18 @@ const text = [...lines(0, 100), ...table, '![](tall.svg)', '## Below', ...lines(
 
 beforeAll(async () => {
   const tall = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="2500"><rect width="9" height="2500"/></svg>'
-  const titles = ['Opened', 'Clicked', 'Left', 'Archived', 'Sought', 'Chosen', 'Followed', 'Linked', 'Pasted']
+  const titles = [
+    'Opened',
+    'Clicked',
+    'Left',
+    'Archived',
+    'Sought',
+    'Chosen',
+    'Followed',
+    'Linked',
+    'Pasted',
+    'Pressed',
+  ]
   const pages = Object.fromEntries(titles.map(title => [`${title}.md`, text]))
   const links = 'See [[Followed]] and [[Linked#Below]]'
   const tasks = lines(0, 200).map(line => `- [ ] ${line}`)
@@ -121,6 +133,24 @@ test('whoever takes back a tick after the wheel stays where they read', async ()
   await press('Control', 'z')
   await page.waitForSelector('.ProseMirror [aria-checked=true]', { hidden: true })
   expect(await scrolled()).toBe(2000)
+})
+
+test('a click leaves the page where it is, also when the engine draws the empty lines anew that the caret has left', async () => {
+  await find('Pressed')
+  await page.$eval('.ProseMirror', element => {
+    const { editor } = element as unknown as { editor: Editor }
+    // The engine keeps what it has drawn for the same text.
+    for (let times = 0; times < 2; times++) {
+      editor.commands.setContent(`<p>top</p><p></p><p></p><p></p>${'<p>and so on</p>'.repeat(300)}`)
+      editor.commands.setTextSelection(6)
+    }
+  })
+  await turnWheel(3000)
+  await page.mouse.click(600, 400)
+  await eventually(async () =>
+    expect(await page.evaluate(() => getSelection()?.anchorNode?.textContent)).toBe('and so on'),
+  )
+  expect(await scrolled()).toBe(3000)
 })
 
 test.each<[string, () => Promise<unknown>]>([
