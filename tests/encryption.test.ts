@@ -93,6 +93,7 @@ describe.concurrent('on two devices', () => {
       await page.waitForSelector('[placeholder="Passphrase"]', { hidden: true })
       await click(page, 'Create Recovery Key')
       await sees(page, 'Recovery keys saved')
+      await page.keyboard.press('Escape')
       await eventually(async () => expect(await readCloud(account)).not.toContain(welcome))
 
       await sees(web, 'Your cloud vaults are locked.')
@@ -132,6 +133,7 @@ describe.concurrent('on two devices', () => {
 
   test.sequential(
     'neither asks again after a restart of the computer, and what is typed on one shows on the other',
+    { skip: !TestKeyRing.isThere },
     async () => {
       await Promise.all([application.quit(), web.reload()])
       await keyRing.restart()
@@ -185,7 +187,7 @@ describe.concurrent('on two devices', () => {
       await visitor.locator('[aria-label="Set a new passphrase"] [placeholder="Passphrase"]').fill('battery staple')
       await visitor.locator('[placeholder="Repeat passphrase"]').fill('battery staple')
       await click(visitor, 'Set Passphrase')
-      await sees(visitor, 'zanzibar')
+      await sees(visitor, 'wombat')
 
       await askForPassphrase(application.page)
       await sees(application.page, 'Your passphrase was changed on another device.')

@@ -12,6 +12,8 @@ const unlock = 'printf password | gnome-keyring-daemon --unlock --components=sec
  * of the computer.
  */
 export class TestKeyRing {
+  /** A Linux without the test's own often has none at all. */
+  static readonly isThere = hasTestDesktop() || process.platform !== 'linux'
   private session: ChildProcess | undefined
 
   private constructor(private readonly folder: string) {}
