@@ -297,6 +297,15 @@ test('a vault without its disk is kept, and its files are written when the disk 
   expect(files()).toEqual({ 'A.md': 'A' })
 })
 
+test('a new page is stored while its disk does not say which names are free', async () => {
+  const { disk } = window
+  const answer = disk.answer.bind(disk)
+  const silence = new Promise(() => {})
+  disk.answer = (operation, payload) => (operation === 'entity:exists' ? silence : answer(operation, payload))
+  await save(page('A'))
+  await vi.waitFor(() => expect(files()).toEqual({ 'A.md': 'A' }))
+})
+
 test('the whole vault is written into a folder that it gets later, and what fails is not counted', async () => {
   const plain = await window.createVault({ filepath: null })
   await window.save(plain.id, 'projects', { id: 'notes', name: 'Notes', type: 'folder' })

@@ -1,6 +1,6 @@
-/** Waits for work no longer than this many milliseconds. It goes on afterwards. */
-export async function atMost(time: number, work: Promise<unknown>): Promise<void> {
+/** Waits for work no longer than this many milliseconds. Undefined when it took longer; it goes on afterwards. */
+export async function atMost<Result>(time: number, work: Promise<Result>): Promise<Result | undefined> {
   let timer: ReturnType<typeof setTimeout> | undefined
-  const isTooLate = new Promise<void>(resolve => (timer = setTimeout(resolve, time)))
-  await Promise.race([work, isTooLate]).finally(() => clearTimeout(timer))
+  const isTooLate = new Promise<undefined>(resolve => (timer = setTimeout(() => resolve(undefined), time)))
+  return Promise.race([work, isTooLate]).finally(() => clearTimeout(timer))
 }

@@ -1,7 +1,7 @@
 import type { AssistantIndex, EntityType, SearchIndex } from '@/shared/constants'
 import { DatagramType } from '@/shared/encryption/DatagramType'
 import type { ChangeRecord, DatabaseQuery, SaveOptions, Vault } from '@/shared/records'
-import { askTogether } from '@/shared/timing'
+import { askTogether, atMost } from '@/shared/timing'
 import {
   pathCandidates,
   ReservedPaths,
@@ -45,6 +45,9 @@ import {
 export type { Fields }
 
 const textFields = ['content', 'mdContent', 'updatedAt']
+
+/** Milliseconds. Where a drive does not answer, names count as free. What lies there is kept beside the new file. */
+const LONGEST_LOOK = 3000
 
 /** A file as the importer read it, on its way to a record. */
 export interface ReadFile {
@@ -405,6 +408,10 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
   }
 
   private async filesExist(paths: string[]): Promise<boolean[]> {
+    return (await atMost(LONGEST_LOOK, this.askDisk(paths))) ?? paths.map(() => false)
+  }
+
+  private async askDisk(paths: string[]): Promise<boolean[]> {
     const [only] = paths
     return paths.length === 1 && only
       ? [(await this.context.invoke('deviceService', 'entity:exists', { filepath: only })).payload]
