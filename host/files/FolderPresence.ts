@@ -1,5 +1,6 @@
 import { mkdir, readdir, stat } from 'node:fs/promises'
 import { isRecord } from '@/shared/isRecord'
+import { atMost } from '@/shared/timing/atMost'
 import { createTurns } from '@/shared/timing/createTurns'
 import { shareNext } from '@/shared/timing/shareNext'
 
@@ -50,9 +51,7 @@ export class FolderPresence {
 
   /** A disk that does not answer for so long counts as away. Nobody may conclude that its files are gone. */
   async answersInTime(): Promise<boolean> {
-    let timer: NodeJS.Timeout | undefined
-    const isTooLate = new Promise<false>(resolve => (timer = setTimeout(resolve, LONGEST_ANSWER, false)))
-    const isThere = await Promise.race([this.isThere(), isTooLate]).finally(() => clearTimeout(timer))
+    const isThere = (await atMost(LONGEST_ANSWER, this.isThere())) ?? false
     if (!isThere) this.isMissed = true
     return isThere
   }

@@ -1,3 +1,4 @@
+import { atMost } from '@/shared/timing/atMost'
 import {
   EntityKind,
   type FileOutcome,
@@ -8,7 +9,6 @@ import {
 } from '@/shared/vaultFolder'
 import { writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { setTimeout as wait } from 'node:timers/promises'
 import { isMissing, outcomeOf } from './FileError'
 import { parseFileContent } from './frontMatter'
 import { FormerFile } from './FormerFile'
@@ -56,9 +56,8 @@ export class PageWriter {
     this.isEnding = true
     for (const former of this.looksBack.keys()) former.hasten()
     const looks = Promise.all(this.looksBack.values())
-    await (this.folders.list().some(({ isOnNetwork }) => isOnNetwork)
-      ? Promise.race([looks, wait(LONGEST_END)])
-      : looks)
+    const mayBeSilent = this.folders.list().some(({ isOnNetwork }) => isOnNetwork)
+    await (mayBeSilent ? atMost(LONGEST_END, looks) : looks)
   }
 
   /** The file may be there already, for example from before a crash. */
