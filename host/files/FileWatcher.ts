@@ -2,12 +2,12 @@ import { existsSync, lstatSync, type Stats } from 'node:fs'
 import { realpath } from 'node:fs/promises'
 import { dirname, join, relative, sep } from 'node:path'
 import { watch, type FSWatcher } from 'chokidar'
-import { createTurns } from '@/shared/timing/createTurns'
 import { shareNext } from '@/shared/timing/shareNext'
 import { differsInCaseAlone, type WatchEvent } from '@/shared/vaultFolder'
 import { isMissing } from './FileError'
 import { isOnNetwork } from './isOnNetwork'
 import { isPassedOver } from './listFolder'
+import { looksInTurn } from './looksInTurn'
 import { isGone } from './replaceFile'
 import type { VaultFolder } from './VaultFolders'
 import { walkFolder } from './walkFolder'
@@ -52,7 +52,6 @@ export class FileWatcher {
     send: (batch: WatchEvent[]) => void,
     private readonly logError: (error: unknown) => void,
     private readonly startDelay = START_DELAY,
-    looksInTurn = createTurns(),
   ) {
     this.queue = new WatchQueue(vault, send)
     const look = shareNext(looksInTurn, () => this.lookThrough().catch(this.logError))
@@ -218,8 +217,9 @@ export class FileWatcher {
     if (!this.isReporting) return
     const wasMissing = this.isMissing(path)
     this.after(DELETE_TIMEOUT, async () => {
-      // What is asked synchronously holds up everything, also other vaults, until the drive answers.
-      if (this.vault.isOnNetwork && !(await this.answers())) return
+      // What is asked synchronously holds up everything, also other vaults, until the drive answers. The system remembers
+      // much of a drive, so that only an answer for this very path tells.
+      if (this.vault.isOnNetwork) await looksInTurn(() => isGone(path))
       if (wasMissing) return this.confirmRemoval(path)
       // It was there, for example after our write, and may have moved just now: the watcher needs time to tell.
       if (this.isMissing(path)) this.lookLater(path)

@@ -1,6 +1,7 @@
 import type { Stats } from 'node:fs'
 import { open, type FileHandle } from 'node:fs/promises'
 import { setTimeout as wait } from 'node:timers/promises'
+import { looksInTurn } from './looksInTurn'
 
 /** Milliseconds between two looks. */
 const PAUSE = 50
@@ -46,7 +47,7 @@ export class FormerFile {
       let lastChange = start
       do {
         await wait(PAUSE)
-        const now = await this.file.stat()
+        const now = await looksInTurn(() => this.file.stat())
         if (now.mtimeMs === last.mtimeMs && now.size === last.size) continue
         last = now
         lastChange = Date.now()

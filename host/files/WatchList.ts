@@ -2,7 +2,6 @@ import { existsSync, type Stats } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { basename, extname } from 'node:path'
 import { FileType } from '@/shared/constants'
-import { createTurns } from '@/shared/timing/createTurns'
 import { resolveFileType, type FolderEntry, type KnownFile, type WatchEvent } from '@/shared/vaultFolder'
 import { FileWatcher } from './FileWatcher'
 import { isPassedOver, listRecursive } from './listFolder'
@@ -13,8 +12,6 @@ import { watchedEntityOf } from './watchedEntities'
 /** The running watcher of each vault. */
 export class WatchList {
   private readonly watchers = new Map<string, FileWatcher>()
-  /** Never two at once: drives that do not answer would take all the threads that read files. */
-  private readonly looksInTurn = createTurns()
 
   constructor(
     private readonly folders: VaultFolders,
@@ -26,8 +23,7 @@ export class WatchList {
   /** From now on the folder is one of ours. A watcher that the vault has already ends. */
   register(vaultId: string, path: string): void {
     this.stop(vaultId)
-    const folder = this.folders.add(vaultId, path)
-    const watcher = new FileWatcher(folder, this.send, this.logError, this.watchDelay, this.looksInTurn)
+    const watcher = new FileWatcher(this.folders.add(vaultId, path), this.send, this.logError, this.watchDelay)
     this.watchers.set(vaultId, watcher)
     watcher.beginLater()
   }

@@ -7,13 +7,23 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { TestVault } from './TestVault'
 
-const drive = vi.hoisted(() => ({ isOnNetwork: true, answers: Promise.resolve(), asked: [] as string[] }))
+const drive = vi.hoisted(() => ({
+  isOnNetwork: true,
+  answers: Promise.resolve(),
+  stats: Promise.resolve(),
+  asked: [] as string[],
+  askedSynchronously: [] as string[],
+}))
 vi.mock('./isOnNetwork', () => ({ isOnNetwork: () => Promise.resolve(drive.isOnNetwork) }))
 // Such a drive knows no time of birth, and can take long to answer.
 const withoutBirth = vi.hoisted(() => (stats?: Stats) => stats && Object.assign(stats, { birthtimeMs: 0 }))
 vi.mock('node:fs', async importOriginal => {
   const fs = await importOriginal<typeof Fs>()
-  return { ...fs, lstatSync: (path: string, options: object) => withoutBirth(fs.lstatSync(path, options)) }
+  const lstatSync = (path: string, options: object) => {
+    drive.askedSynchronously.push(path)
+    return withoutBirth(fs.lstatSync(path, options))
+  }
+  return { ...fs, lstatSync }
 })
 vi.mock('node:fs/promises', async importOriginal => {
   const fs = await importOriginal<typeof FsPromises>()
@@ -22,7 +32,11 @@ vi.mock('node:fs/promises', async importOriginal => {
     await drive.answers
     return fs.readdir(path, options)
   }
-  return { ...fs, readdir, lstat: async (path: string) => withoutBirth(await fs.lstat(path)) }
+  const lstat = async (path: string) => {
+    await drive.stats
+    return withoutBirth(await fs.lstat(path))
+  }
+  return { ...fs, readdir, lstat }
 })
 // It finds what is there, and hears of nothing afterwards.
 vi.mock('chokidar', () => ({
@@ -97,6 +111,17 @@ test('a page that others have renamed is not made anew by who writes on in it, h
   answer()
   await vault.untilTold('rename folder F > G')
   expect(vault.files()).not.toContain('F')
+})
+
+test('a drive that falls silent after a write is asked nothing for which everybody would have to wait', async () => {
+  await open(['a.md'])
+  await vault.ask['entity:update']({ oldObj: vault.page('a.md', 'a.md'), mods: vault.page('a.md', 'mine') })
+  let answer = () => {}
+  drive.stats = new Promise(resolve => (answer = resolve))
+  drive.askedSynchronously = []
+  await wait(2500)
+  expect(drive.askedSynchronously).toEqual([])
+  answer()
 })
 
 test.skipIf(!process.getuid?.())('what lies in a folder that others have closed is not deleted', async () => {
