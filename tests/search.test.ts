@@ -22,6 +22,8 @@ beforeAll(async () => {
       'Garden/Weekly planning.md': `Sow the beans #outdoors\n\n${filler}A **hedgehog** sleeps here.\n\n${filler}`,
       '旅行.md': '明日は東京都庁へ行きます。',
       [`My Day/${toDayKey(nextWeek)}.md`]: `${filler}A badger digs`,
+      'Burrow.md': `${filler}An otter\n\n${filler}`,
+      'Pond.md': `${filler}- [ ] Feed the trout\n\n${filler}`,
       'Links.md': '',
       ...Object.fromEntries(folders.map(folder => [`${folder}/Canvas.md`, ''])),
       'Draft.md': '---\ntags: [rough]\n---\nFirst thoughts',
@@ -137,6 +139,31 @@ test('a page is found as it is now, whoever changed it', async () => {
   await expectFound('texts', 'thoughts', ['Essay'])
   await rm(file('Done/Essay.md'))
   await expectFound('texts', 'thoughts', [])
+})
+
+test.each<[way: string, title: string, words: string, go: () => Promise<unknown>]>([
+  ['a hit', 'Burrow', 'An otter', () => search('texts', 'otter').then(() => page.locator('.excerpt').click())],
+  [
+    'a task',
+    'Pond',
+    'Feed the trout',
+    () =>
+      page.evaluate(() => {
+        const { task } = window.services.entities
+        return task.showInContext(task.list().find(({ text }) => text === 'Feed the trout')!)
+      }),
+  ],
+])('whoever was led to a page by %s goes on there when they come back', async (_way, title, words, go) => {
+  await go()
+  await expectShown(title)
+  for (const next of ['Draft', title]) {
+    await search('bar', next)
+    await eventually(async () => expect((await titles())[0]).toBe(next))
+    await press('Enter')
+    await expectShown(next)
+  }
+  await page.keyboard.type('s')
+  await page.waitForSelector(`.ProseMirror ::-p-text(${words}s)`)
 })
 
 test('the full search finds archived pages and says that they are, and the bar leaves them out', async () => {

@@ -112,6 +112,7 @@ export class EditorUtils {
     if (taskId === NOTES_HEADING) this.select(placeForNotes(doc))
     else if (position === null) return
     else this.select(Selection.near(doc.resolve(position + doc.nodeAt(position)!.nodeSize - 1), -1))
+    this.keepCaret()
     showCaret(this.editor.view)
   }
 
@@ -121,10 +122,16 @@ export class EditorUtils {
     // On a phone the keyboard would cover half of what was looked for.
     if (!this.context.services.utils.isMobile) {
       this.focusNow(position || 'start')
+      this.keepCaret()
       showCaret(this.editor.view)
     }
     const heading = position === null ? null : this.editor.view.nodeDOM(position)
     if (heading instanceof HTMLElement) showPlace(heading, { isAtTop: true })
+  }
+
+  /** Whoever was led to a place comes back to it later. An editor that was just made does not tell its caret by itself. */
+  keepCaret(): void {
+    this.context.onPositionChange?.(this.editor.state.selection.from)
   }
 
   setLastFocusPosition(position: number): void {

@@ -11,10 +11,12 @@ export function useSearchMatch(editor: Readonly<ShallowRef<EditorHandle | null>>
 
   async function showMatch(terms: readonly string[]): Promise<void> {
     await nextTick()
-    const shown = editor.value?.editorInstance
-    if (!shown || !showFoundWords(shown, terms)) return
+    const shown = editor.value?.editor
+    if (!shown || !showFoundWords(shown.editor, terms)) return
+    shown.utils.keepCaret()
     updateTabData({ found: null })
-    if (mayTakeFocus(shown.view.dom)) shown.view.focus()
+    const { view } = shown.editor
+    if (mayTakeFocus(view.dom)) view.focus()
   }
 
   watch(
