@@ -1,4 +1,5 @@
 import { startWorkers } from './bus/startWorkers'
+import { atMost } from './shared/timing/atMost'
 
 /** Milliseconds. */
 const LONGEST_WAIT = 1000
@@ -14,6 +15,6 @@ async function start(): Promise<void> {
   const { startWindow } = await import('./startWindow')
   const { opened } = await startWindow(threads)
   // They would hold up the first page, which is being read and painted.
-  await Promise.race([opened, new Promise(resolve => setTimeout(resolve, LONGEST_WAIT))])
+  await atMost(LONGEST_WAIT, opened)
   startOthers()
 }

@@ -1,6 +1,7 @@
 import type { AppServices } from '@/services'
 import type { QueryOptions } from '@/shared/bus/requests/search'
 import { SearchIndex, SearchOperation, ServiceKey } from '@/shared/constants'
+import { atMost } from '@/shared/timing'
 import { isVaultBeingRead, useAppSettingsStore, useDocumentStore, useEventStore, useVaultStore } from '@/store'
 import { useKnownVaults } from '@/store/vault/useKnownVaults'
 import { sortResults } from './sortResults'
@@ -50,9 +51,9 @@ export async function querySearch(
  * A page is found by the title that was typed a moment ago. Otherwise Enter would make a second one of that name. Answers
  * whether the index will hear of something, for which the search has to be repeated.
  */
-function storeTitles(): Promise<boolean> {
+async function storeTitles(): Promise<boolean> {
   const documents = useDocumentStore()
-  const isLate = new Promise<true>(resolve => setTimeout(resolve, LONGEST_SAVE, true))
+  const saved = documents.flush().then(() => documents.isSaved())
   // When the disk is full, nothing is stored, and there is nothing to wait for.
-  return Promise.race([documents.flush().then(() => documents.isSaved()), isLate])
+  return (await atMost(LONGEST_SAVE, saved)) ?? true
 }

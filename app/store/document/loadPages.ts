@@ -4,7 +4,7 @@ import type { AppServices } from '@/services'
 import { DatabaseOperation } from '@/shared/constants'
 import { findInPage } from '@/shared/pageHtml/findInPage'
 import type { Document, PageHtml, StoredDateObject, StoredDocument } from '@/shared/records'
-import { giveWay } from '@/shared/timing'
+import { atMost, giveWay } from '@/shared/timing'
 import { FIRST_BATCH, readInBatches } from '../records/readInBatches'
 import { useKnownVaults } from '../vault/useKnownVaults'
 import type { PageTables } from './pageTables'
@@ -217,7 +217,7 @@ export function createPageLoading(services: AppServices, { pages, maps }: PageTa
         return Boolean(isDone)
       }))
     // A slow machine goes on with the same names. Told anew each time, they would never all arrive.
-    return Promise.race([asked, new Promise<false>(resolve => setTimeout(() => resolve(false), LONGEST_WAIT))])
+    return (await atMost(LONGEST_WAIT, asked)) ?? false
   }
 
   /**

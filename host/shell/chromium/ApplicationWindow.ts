@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { setTimeout as wait } from 'node:timers/promises'
+import { atMost } from '@/shared/timing/atMost'
 import type { HostEvents, Reminded } from '../../../bridge/HostEvents'
 import type { FirstFacts, LeavingState, PageFacts, WindowReports } from '../../../bridge/PageFacts'
 import { scopedLogger } from '../../log/scopedLogger'
@@ -114,7 +115,10 @@ export class ApplicationWindow extends ChromiumWindow {
   override async isStaying(): Promise<boolean> {
     // After a click on the window's close button, the browser first asks the page and only then tells us. So the page
     // gets time to answer.
-    await Promise.race([this.page.evaluate('0').catch(() => {}), wait(LONGEST_ANSWER)])
+    await atMost(
+      LONGEST_ANSWER,
+      this.page.evaluate('0').catch(() => {}),
+    )
     await wait(CLOSING_TIME)
     for (const end = Date.now() + LONGEST_LEAVING; this.saving.isLeaving && !this.closed && Date.now() < end;)
       await wait(50)
